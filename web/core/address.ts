@@ -13,8 +13,13 @@ export const PANEL_PAGE = "/index.html";
 /** Only such addresses of others become links, or are opened. */
 export const isWebAddress = (address: string): boolean => /^https?:\/\//i.test(address);
 
-/** A link to a person or a group, without the words that were copied with it from a chat. */
-export const linkIn = (text: string): string => /quazel:\/\/\S+/i.exec(text)?.[0] ?? text.trim();
+/**
+ * A link to a person or a group, without the words that were copied with it from a chat. In Chinese they go on behind a comma,
+ * with no blank.
+ */
+export const linkIn = (text: string): string =>
+  /quazel:\/\/[^\s，。；：！？、…（）「」『』【】《》“”‘’]+/i.exec(text)?.[0].replace(/[,.;:!?]+$/, "") ??
+  text.trim();
 
 /** Null for what is no address. */
 export function parsed(address: string, base?: string): URL | null {

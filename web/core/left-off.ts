@@ -18,7 +18,10 @@ const PLACE = {
   list: "",
   top: 0,
   opened: false,
-  /** What was opened, or else stood in the middle, and how far down. Out of sight, heights are only estimates. */
+  /**
+   * What was opened, or else stood in the middle, and how far down in the window: a banner above the list may be gone by then.
+   * Out of sight, heights are only estimates.
+   */
   item: "",
   down: 0,
 };
@@ -67,7 +70,7 @@ function itemOf(list: Element): Pick<Place, "item" | "down"> {
   if (!item || !name || !list.contains(item)) return { item: "", down: 0 };
   return {
     item: `[${name}="${CSS.escape(item.getAttribute(name)!)}"]`,
-    down: item.getBoundingClientRect().top - top,
+    down: item.getBoundingClientRect().top,
   };
 }
 
@@ -124,9 +127,7 @@ function leadTo(places: readonly Place[]): void {
       if (!scroller) continue;
       const there = item ? scroller.querySelector(item) : null;
       const before = scroller.scrollTop;
-      scroller.scrollTop = there
-        ? before + there.getBoundingClientRect().top - scroller.getBoundingClientRect().top - down
-        : top;
+      scroller.scrollTop = there ? before + there.getBoundingClientRect().top - down : top;
       hasMoved ||= Math.abs(scroller.scrollTop - before) >= 1;
     }
     if (hasMoved) goOn();

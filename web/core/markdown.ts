@@ -1,7 +1,7 @@
 // The markdown that people and agents write in messages, as safe markup: a small subset, line by line. A reply is
 // drawn again for every word that streams in, so each step reads the text once, whatever it holds.
 
-import { esc, html, type Markup, trusted } from "./markup";
+import { esc, html, type Markup, type Part, trusted } from "./markup";
 
 interface MarkdownOptions {
   /** Draws images; otherwise their syntax gives "!" and a link. */
@@ -240,6 +240,21 @@ function pastedAt(lines: readonly string[], start: number, inline: Inline): Retu
     .map((line) => line.split("\t").map((text) => inline(text.trim(), true)));
   const cells = rows.map((row) => html`<tr>${row.map((cell) => html`<td>${cell}</td>`)}</tr>`);
   return { markup: html`<table><tbody>${cells}</tbody></table>`, end: end - 1 };
+}
+
+/** Text as it was typed, with its line breaks; only rows out of a spreadsheet have columns, or 560 and 0 would read 5600. */
+export function withColumns(text: string): Markup {
+  const lines = text.split("\n");
+  const parts: Part[] = [];
+  let from = 0;
+  for (let i = 0; i < lines.length; i++) {
+    const rows = pastedAt(lines, i, (words) => html`${words}`);
+    if (!rows) continue;
+    parts.push(lines.slice(from, i).join("\n"), rows.markup);
+    i = rows.end;
+    from = i + 1;
+  }
+  return html`${[...parts, lines.slice(from).join("\n")]}`;
 }
 
 const isRow = (line = "") => /^\|.*\|$/s.test(line.trim());

@@ -5,6 +5,8 @@ import { controlAt, doesWhat } from "./controls";
 import { $view, isDisplayed, topLayer } from "./page";
 
 const SCROLLS = /^(Page(Up|Down)|Home|End|Arrow(Up|Down)| )$/;
+/** With Control, or ⌘ on a Mac. */
+const TO_THE_END = /^(Home|End|Arrow(Up|Down))$/;
 /** An open list takes the keys itself. */
 const CHOICES = ":is(select, [type=radio], [type=checkbox]):not(:is(:open))";
 const MENU = "[aria-haspopup][aria-expanded=true]";
@@ -50,7 +52,7 @@ addEventListener(
 
 /** Whoever has chosen by mouse reads on by key, and chooses nothing else by that. */
 function scroll(event: KeyboardEvent): void {
-  const { key } = event;
+  const { key, ctrlKey, metaKey } = event;
   const focused = document.activeElement!;
   const isChosen = focused.matches(CHOICES) && deedAt(focused) === touched;
   if (!isChosen && focused.matches(key === " " ? `${TAKES}, button, summary` : TAKES)) return;
@@ -58,11 +60,8 @@ function scroll(event: KeyboardEvent): void {
   if (isChosen) {
     event.preventDefault();
     const { clientHeight = 0, scrollHeight = 0 } = area ?? {};
-    const by = key.startsWith("Arrow")
-      ? LINE
-      : /Page| /.test(key)
-        ? PART_OF_PAGE * clientHeight
-        : scrollHeight;
+    const isLine = key.startsWith("Arrow") && !ctrlKey && !metaKey;
+    const by = isLine ? LINE : /Page| /.test(key) ? PART_OF_PAGE * clientHeight : scrollHeight;
     area?.scrollBy(0, /Up|Home/.test(key) ? -by : by);
   }
   if (!area || area.contains(focused)) return;
@@ -84,6 +83,6 @@ addEventListener("keydown", (event) => {
   const { key, ctrlKey, metaKey, altKey, shiftKey, defaultPrevented } = event;
   if (key === "Tab") touched = "";
   if (defaultPrevented || altKey) return;
-  if (!ctrlKey && !metaKey && !shiftKey && SCROLLS.test(key)) scroll(event);
+  if (!shiftKey && (ctrlKey || metaKey ? TO_THE_END : SCROLLS).test(key)) scroll(event);
   if ((ctrlKey || metaKey) && !shiftKey && key.toLowerCase() === "a") selectAll(event);
 });

@@ -6,6 +6,8 @@ import { keyOf, type Row } from "./keyed";
 const MOUSE_MS = 5000;
 /** A finger that comes so soon after a drawing was on its way before. */
 const UNSEEN_MS = 350;
+/** A list may glide on for so long after a finger has left it. */
+const GLIDES_MS = 2000;
 
 /** By list. */
 const staysUntil = new WeakMap<Element, number>();
@@ -13,8 +15,12 @@ const staysUntil = new WeakMap<Element, number>();
 const before = new WeakMap<Element, { rows: readonly Element[]; top: number; until: number }>();
 
 function watch(list: Element): void {
-  const leave = () => void staysUntil.set(list, 0);
-  leave();
+  let leftAt = Number.NEGATIVE_INFINITY;
+  staysUntil.set(list, 0);
+  const leave = () => {
+    staysUntil.set(list, 0);
+    leftAt = performance.now();
+  };
   list.addEventListener("pointermove", (event) => {
     const { pointerType, movementX, movementY } = event as PointerEvent;
     if (pointerType === "mouse" && (movementX || movementY))
@@ -24,16 +30,17 @@ function watch(list: Element): void {
     staysUntil.set(list, Number.POSITIVE_INFINITY);
     // The row may be drawn anew meanwhile.
     for (const end of ["touchend", "touchcancel"]) target!.addEventListener(end, leave, { once: true });
-    putBack(list);
+    putBack(list, performance.now() < leftAt + GLIDES_MS);
   };
   list.addEventListener("touchstart", touch, { passive: true });
 }
 
 /** What the finger was aimed at is under it again. */
-function putBack(list: Element): void {
+function putBack(list: Element, glides: boolean): void {
   const stood = before.get(list);
   if (!stood || performance.now() >= stood.until) return;
   list.replaceChildren(...stood.rows);
+  if (glides) return;
   // Whoever has just come back is led along with what they had opened (left-off.ts).
   for (let area = list.parentElement; area; area = area.parentElement)
     area.scrollTop += list.getBoundingClientRect().top - stood.top;

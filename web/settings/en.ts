@@ -97,6 +97,7 @@ export const en: Record<string, string> = {
     "Push notifications are on! Your Vozud will reach you on this phone.",
   这个浏览器不支持推送通知: "This browser doesn't support push notifications",
   "没有授权通知，无法推送": "Notifications aren't allowed, so nothing can be pushed",
+  这个浏览器连不上它的推送服务: "This browser can't reach its push service",
   先添加到主屏幕: "Add to the home screen first",
   "iPhone 上要先把澄枢「添加到主屏幕」：": "On an iPhone, first add Quazel to the home screen:",
   "① Safari 底部「分享」→「添加到主屏幕」": "① In Safari, Share → Add to Home Screen",

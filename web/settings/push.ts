@@ -5,6 +5,7 @@ import { type Exposed, expose } from "../core/by-name";
 import { api } from "../core/daemon";
 import { deed } from "../core/deed";
 import { toast } from "../core/feedback";
+import { t } from "../core/labels";
 import { html } from "../core/markup";
 import { fit } from "../core/shape";
 import { uiAlertModal } from "../core/surfaces/dialogs";
@@ -33,6 +34,12 @@ export async function pushRead(): Promise<void> {
   say(Notification.permission === "granted" && !!subscription);
 }
 
+/** Chrome on a phone without Google's services can't, nor can most phones in China. */
+const subscribe = (to: PushManager, applicationServerKey: BufferSource): Promise<PushSubscription> =>
+  to.subscribe({ userVisibleOnly: true, applicationServerKey }).catch(() => {
+    throw new Error(t("这个浏览器连不上它的推送服务"));
+  });
+
 async function mEnablePush(): Promise<void> {
   if (isApple() && !isOnHomeScreen()) {
     await uiAlertModal({
@@ -52,9 +59,7 @@ async function mEnablePush(): Promise<void> {
       const { pushManager } = await navigator.serviceWorker.ready;
       const { key } = fit({ key: "" }, await api("/api/push/key"));
       const known = await pushManager.getSubscription();
-      made ??= known
-        ? undefined
-        : await pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: bytesOf(key) });
+      made ??= known ? undefined : await subscribe(pushManager, bytesOf(key));
       await send("/api/push/subscribe", "POST", (known ?? made)!.toJSON());
     },
     { at: sayWhyNot },

@@ -113,17 +113,21 @@ addEventListener("storage", ({ key }) => {
   }
 });
 
-/** The owner quotes nobody any more, or somebody else: who was only called for the quote isn't any more either. */
-export function pcQuoteClear(part: Element): void {
+/**
+ * The owner quotes nobody any more, or somebody else: who was only called for the quote isn't any more either. Says whether
+ * `next` is, who stays called.
+ */
+export function pcQuoteClear(part: Element, next?: string): boolean {
   const composer = composerOf(part);
   const input = composer?.querySelector("textarea");
-  if (!composer || !input) return;
+  if (!composer || !input) return false;
   const { call } = quotes.get(keyOf(composer)) ?? {};
   drop(composer);
   const at = call ? input.value.indexOf(call) : -1;
-  if (at < 0) return;
+  if (at < 0 || call === next) return at >= 0;
   input.setRangeText("", at, at + call!.length, "preserve");
   input.dispatchEvent(new Event("input", { bubbles: true }));
+  return false;
 }
 
 function drop(composer: HTMLElement): void {

@@ -2,6 +2,7 @@
 // daemon, other Vozuds and the model read it too, and nothing but text is ever stored.
 
 import { trunc } from "../../core/format";
+import { withColumns } from "../../core/markdown";
 import { html, type Markup, type Part } from "../../core/markup";
 
 const CHAT_QUOTE_MAX = 50;
@@ -51,4 +52,4 @@ export const answerHTML = (text: string, markdown: (text: string) => Markup): Ma
   chatQuoted(text)?.name === OWNER ? chatQuoteHTML(text, markdown) : markdown(text);
 
 /** Text as it was typed, with its line breaks. */
-const plainText = (text: string): Markup => html`<div class="cq-plain">${text}</div>`;
+const plainText = (text: string): Markup => html`<div class="cq-plain">${withColumns(text)}</div>`;

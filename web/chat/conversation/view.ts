@@ -34,6 +34,7 @@ import { needed } from "../../core/idle";
 import { isPhonePage } from "../../core/layout";
 import { draw, drawChanged, html, type Markup, nothing } from "../../core/markup";
 import { pageAfter, type Stop } from "../../core/page";
+import { isSomebodyThere, whenBack } from "../../core/presence";
 import { showFailure } from "../../core/show";
 import { isComposing } from "../../core/typing";
 import { setAside } from "../../core/unsaved";
@@ -140,10 +141,8 @@ export function leaveConversation(): () => Promise<void> {
   return async () => left?.view.comeBack(left.key);
 }
 
-// A hidden tab marks nothing as read.
-document.addEventListener("visibilitychange", () => {
-  if (!document.hidden) refreshConversation();
-});
+// A hidden tab marks nothing as read, nor does one that nobody sits at.
+whenBack(() => refreshConversation());
 
 export function conversationView<D>(kind: ConversationKind<D>): ConversationView {
   const { phone, name, paging } = kind;
@@ -209,7 +208,7 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
 
   /** What is new stands at the end, and whoever reads further up hasn't seen it yet. */
   function markSeen(): void {
-    const area = unread && !document.hidden && document.getElementById(bodyId);
+    const area = unread && isSomebodyThere() && document.getElementById(bodyId);
     if (!area || !last || !(area.matches(".greets") || chatNearBottom(area))) return;
     unread = kind.markRead?.(last.d, last.key) === false;
   }

@@ -7,6 +7,7 @@ import { toast } from "../../core/feedback";
 import { type IconName, icon } from "../../core/icons";
 import { t } from "../../core/labels";
 import { isPhonePage } from "../../core/layout";
+import { withColumns } from "../../core/markdown";
 import { element, html, type Markup } from "../../core/markup";
 import { onPageEnd } from "../../core/page";
 import { closeByMask, openLayer } from "../../core/surfaces/layers";
@@ -98,13 +99,14 @@ function quote(bubble: HTMLElement, name: string, text: string): void {
     return;
   }
   const { qid = "", mid = "" } = bubble.dataset;
-  pcQuoteClear(input);
   const { fp, at } = (input.id === "grp-input" && bubble.closest<HTMLElement>("[data-fp]")?.dataset) || {};
   const mention = fp && inOneLine(at || byName.grpAtName?.(fp, name) || "");
-  const call = mention && !input.value.includes(`@${mention} `) ? `@${mention} ` : undefined;
-  pcQuoteSet(input, { name, text, qid, mid, call });
+  const call = mention ? `@${mention} ` : undefined;
+  const isCalled = pcQuoteClear(input, call);
+  const calls = call !== undefined && !input.value.includes(call);
+  pcQuoteSet(input, { name, text, qid, mid, call: calls || isCalled ? call : undefined });
   getSelection()?.removeAllRanges();
-  if (mention && call) byName.grpMentionInsert?.(mention);
+  if (mention && calls) byName.grpMentionInsert?.(mention);
   else input.focus();
 }
 
@@ -117,7 +119,7 @@ const itemHTML = (item: Item | "divider"): Markup =>
 function pcReadOpen(text: string, name: string): void {
   const mask = element(html`<div class="pc-read"><div class="pc-read-box" aria-label="放大阅读">
     <header><b data-no-i18n>${name}</b>${cross()}</header>
-    <div class="pc-read-text" data-no-i18n>${text}</div></div></div>`);
+    <div class="pc-read-text md" data-no-i18n>${withColumns(text)}</div></div></div>`);
   document.body.append(mask);
   const layer = openLayer({
     element: mask.querySelector<HTMLElement>(".pc-read-box")!,

@@ -333,7 +333,8 @@ export type Answer = { readonly answer: unknown } | null;
 /** Sends a message when those before it have arrived. If it doesn't arrive, its owner knows why by then. */
 export async function send(message: Message): Promise<Answer> {
   const { to, files } = message;
-  redrawConversation(true);
+  // An answer to a reminder or to a post leaves the conversation where its owner reads it.
+  redrawConversation(!channelOf(to)?.isAside);
   const how = channelOf(to) ?? (await channelLoads(to));
   const hangsMs = files.length > 0 || message.isUnseen ? UPLOAD_HANGS_MS : HANGS_MS;
   const last = await inOrder(lineOf(to), () => leave(message, how), hangsMs);

@@ -128,6 +128,10 @@ function mMsgPressWire(): void {
     if (bubble && (byMouse || isOpened(place))) event.preventDefault();
     if (bubble && byMouse && bubble !== mSelBubble()) mSelAll(bubble, true);
   });
+  // What waits for the selection to end would wait for ever.
+  document.addEventListener("keydown", ({ key }) => {
+    if (key === "Escape" && mSelBubble()) getSelection()!.removeAllRanges();
+  });
   const follow = () => document.getElementById("m-selmenu") && mSelMenuSync();
   document.addEventListener("scroll", follow, { capture: true, passive: true });
 }

@@ -150,6 +150,9 @@ addEventListener(
 let pageBelow = location.href;
 /** A step back of our own is under way. */
 let stepping = false;
+/** Nobody tells of one that has led to an earlier page of a frame, such as the conversation beside an organization. */
+const STEP_MS = 1000;
+let stepEnds: ReturnType<typeof setTimeout> | undefined;
 /** Where the panel has gone during that step, which would take it back from there. */
 let wentOn = "";
 
@@ -184,6 +187,11 @@ function followInHistory(): void {
   if (stepping || missing === 0) return;
   if (missing < 0) {
     stepping = true;
+    clearTimeout(stepEnds);
+    stepEnds = setTimeout(() => {
+      stepping = false;
+      wentOn = "";
+    }, STEP_MS);
     history.go(missing);
     return;
   }
