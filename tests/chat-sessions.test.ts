@@ -543,6 +543,27 @@ test("begun conversations can be told apart, also by a file, and stay in their p
   await expect(rows).toHaveText(["枢新会话", /订票/, /买菜/]);
 });
 
+test("a new conversation has one place in the list after a reload, however many messages were on their way", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/chat");
+  await page.locator("#sess-new").click();
+  await expect(page.getByText("你好，我是你的分身")).toBeVisible();
+  daemon.troubled = true;
+  await daemon.overrule({ path: "/api/autonomy/chat", method: "POST", hang: true });
+  const input = page.locator("#vozud-input");
+  for (const words of ["买菜", "订票"]) {
+    await input.fill(words);
+    await input.press("Enter");
+  }
+  await rowOf(page, "上海三日行程").click();
+  await expect(page.getByText("园里有电瓶车")).toBeVisible();
+  await page.reload();
+  await expect(page.getByText("园里有电瓶车")).toBeVisible();
+  await expect(rail(page).locator(".new")).toHaveCount(1);
+});
+
 test.describe("what was begun in a new conversation is found again from another one", () => {
   const words = "把搬家的事列一列";
   const input = (page: Page) => page.getByRole("textbox", { name: "和你的分身说点什么" });

@@ -256,16 +256,15 @@ export class Owner {
   private async edit(): Promise<void> {
     const isAll = this.below(2) === 0;
     await this.arrive();
-    const before = await this.composer.inputValue();
-    if (!before) return;
+    if (!(await this.composer.inputValue())) return;
     await this.composer.focus();
-    await this.page.keyboard.press("Control+End");
-    if (isAll) await this.page.keyboard.press("Control+A");
-    else
-      for (const _ of before.slice(before.lastIndexOf("tea")))
-        await this.page.keyboard.press("Shift+ArrowLeft");
-    await this.page.keyboard.press("Backspace");
-    const after = await this.composer.inputValue();
+    // All at once: what comes back into the composer meanwhile would be deleted along with it, and nobody would know.
+    const [before, after] = await this.composer.evaluate((field: HTMLTextAreaElement, isAll) => {
+      const { value } = field;
+      field.setSelectionRange(isAll ? 0 : value.lastIndexOf("tea"), value.length);
+      document.execCommand("delete");
+      return [value, field.value] as const;
+    }, isAll);
     const gone = this.things.filter(({ name }) => before.includes(name) && !after.includes(name));
     for (const thing of gone) thing.isGivenUp = true;
     this.steps.push(`deletes ${gone.map(({ name }) => name).join(", ")} for ${this.partner.name}`);

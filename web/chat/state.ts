@@ -47,7 +47,7 @@ export const chat = {
   /** Whether a segment fills the window, and the last that did. */
   _sessMode: false,
   _sessCur: "",
-  /** A new segment, or ""; the daemon lists it once it has a message. */
+  /** The same if it is a new conversation (conversation/new-conversations.ts), else "". */
   _sessDraft: "",
   /** The terminal session in the main pane. */
   _agentOpenId: "",

@@ -10,7 +10,7 @@ import { html, type Markup, nothing } from "../../core/markup";
 import { isRecord } from "../../core/shape";
 import { chatAutoGrow } from "../../core/typing";
 import { isNameOf, partnerOf } from "../people/conversations";
-import { historyIn, isNew } from "./history";
+import { historyIn, nothingSaidIn } from "./history";
 
 const CHAT_DRAFTS_LS = "chat.drafts";
 const CHAT_DRAFTS_MAX = 100;
@@ -58,7 +58,7 @@ export function chatDraftPut(key: string, value: string, left = false): void {
   storedHere[left ? "delete" : "add"](key);
   const all = chatDraftsLoad();
   const drafts = Object.entries(all).filter(([other]) => other !== key);
-  const first = historyIn(key) ? isNew(key) : all[key]?.first;
+  const first = historyIn(key) ? nothingSaidIn(key) : all[key]?.first;
   if (value.trim())
     drafts.push([key, { v: value, t: Date.now(), ...(left && { left }), ...(first && { first }) }]);
   drafts.sort(([, a], [, b]) => (a?.t || 0) - (b?.t || 0));
@@ -113,10 +113,11 @@ const otherTabs = new BroadcastChannel(CHAT_DRAFTS_LS);
 otherTabs.onmessage = ({ data }: MessageEvent<{ key: string; texts: string[] }>) => {
   const isIt = (draft: string) => data.texts.some((text) => text.trim() === draft.trim());
   // It was only offered here, and finished there.
-  const isBegun = (draft: string) =>
+  const isFinished = (draft: string) =>
     draft === offered.get(data.key) && data.texts.some((text) => text.includes(draft.trim()));
   for (const { saidElsewhere } of watchers) saidElsewhere?.(data.key, isIt);
-  for (const input of composersOf(data.key)) if (isIt(input.value) || isBegun(input.value)) fill(input, "");
+  for (const input of composersOf(data.key))
+    if (isIt(input.value) || isFinished(input.value)) fill(input, "");
   if (isIt(chatDraftGet(data.key))) chatDraftTaken(data.key);
 };
 
@@ -139,7 +140,7 @@ export function chatDraftMove(from: string, to: string): void {
 }
 
 /** Where the owner has begun to write and hasn't said anything yet, the latest first. */
-export const chatDraftsBegun = (): string[] =>
+export const chatFirstDrafts = (): string[] =>
   Object.entries(chatDraftsLoad())
     .filter(([, draft]) => draft?.first)
     .map(([key]) => key)

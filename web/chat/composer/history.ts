@@ -45,7 +45,7 @@ const histories = new Map<string, History>();
 export const historyIn = (key: string): History | undefined => histories.get(key);
 
 /** Nothing was ever said there, as far as anybody knows. */
-export const isNew = (key: string): boolean => histories.get(key)?.said.length === 0;
+export const nothingSaidIn = (key: string): boolean => histories.get(key)?.said.length === 0;
 
 type Hear = (key: string, history: History, asked: number) => void;
 const hearers: Hear[] = [];

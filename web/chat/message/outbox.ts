@@ -32,7 +32,14 @@ import {
   onComposer,
 } from "../composer/drafts";
 import { fieldsOf, isFree, isOnScreen, isWriting, WRITES_MS } from "../composer/free";
-import { forgetHistory, type History, historyIn, isNew, noteHistory, onHistory } from "../composer/history";
+import {
+  forgetHistory,
+  type History,
+  historyIn,
+  noteHistory,
+  nothingSaidIn,
+  onHistory,
+} from "../composer/history";
 import { inOrder } from "../composer/in-order";
 import { partAfter, partIn, rewrite, without, writeBack } from "../composer/part";
 import { pcQuoteBack, pcQuoteDrop, pcQuoteTake } from "../composer/quote-chip";
@@ -46,6 +53,7 @@ import {
   type TrayItem,
   trayOf,
 } from "../composer/tray";
+import { findFirstMessages, isAskedFor } from "../conversation/new-conversations";
 import { redrawConversation, refreshConversation } from "../conversation/view";
 import { agentOf, chatDraftKey, isNameOf, partnerOf } from "../people/conversations";
 import { isOut, mayBeThere, placesIn, reaches } from "./arrivals";
@@ -163,8 +171,8 @@ export const sentElsewhere = (to: string): readonly KeptMessage[] => {
   return history ? theirs.filter((one) => !placesIn(history, [one], channelOf(to)).has(one)) : theirs;
 };
 
-/** Where something was begun that nobody has an answer to yet. */
-export const begunIn = (): string[] => messages.filter(({ isFirst }) => isFirst).map(({ to }) => to);
+// Nothing was said in a conversation until its first message has arrived.
+findFirstMessages(() => messages.filter(({ isFirst }) => isFirst).map(({ to }) => to));
 
 function changed(): void {
   keep(messages);
@@ -254,7 +262,7 @@ function made(
     id: newId(),
     since: Date.now(),
     state: "waiting",
-    isFirst: isNew(said.to) || undefined,
+    isFirst: nothingSaidIn(said.to) || undefined,
     ...said,
     files,
     tray,
@@ -284,19 +292,6 @@ export function sayUnseen(to: string, words: string, waits: boolean): void {
   message.isUnseen = true;
   if (waits) message.waitsFor = to;
   else send(message);
-}
-
-/** By the key that stands for them, conversations that are being begun: what waits there is for none that is read meanwhile. */
-const beginning: string[] = [];
-export const isBeginning = (unnamed: string): boolean => beginning.includes(unnamed);
-
-export async function whileBeginning<T>(unnamed: string, begun: Promise<T>): Promise<T> {
-  beginning.push(unnamed);
-  try {
-    return await begun;
-  } finally {
-    beginning.splice(beginning.indexOf(unnamed), 1);
-  }
 }
 
 /** A conversation has begun, and `to` is its key; or it hasn't: then what was said there is a draft. */
@@ -487,7 +482,7 @@ async function lookFor(message: Message): Promise<void> {
 function nameWaiting(to: string): void {
   const unnamed = chatDraftKey(partnerOf(to));
   const isWaiting = chatDraftGet(unnamed) !== "" || sentTo(unnamed).length > 0;
-  if (isWaiting && isNameOf(to, unnamed) && !isBeginning(unnamed) && composersOf(unnamed).length === 0)
+  if (isWaiting && isNameOf(to, unnamed) && !isAskedFor(unnamed) && composersOf(unnamed).length === 0)
     chatDraftMove(unnamed, to);
 }
 

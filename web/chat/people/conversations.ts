@@ -85,6 +85,12 @@ export function sessParseId(id: string): Conversation | null {
   }
 }
 
+/** Under which key a segment keeps what is typed in it. */
+export function draftKeyOf(id: string): string {
+  const { partner = VOZUD, conv } = sessParseId(id) ?? {};
+  return chatDraftKey(partner, conv);
+}
+
 /** What the panel calls the Vozud or a named agent. */
 export const sessAgentName = (partner: string): string =>
   partner === VOZUD ? t("我的分身") : agentOf(partner) || partner;

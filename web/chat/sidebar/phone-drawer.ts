@@ -14,19 +14,19 @@ import { viewGuard } from "../../core/page";
 import { fit } from "../../core/shape";
 import { show } from "../../core/show";
 import { closeByMask, type Layer, openLayer, replacePage } from "../../core/surfaces/layers";
+import { chatDraftPreview } from "../composer/drafts";
+import { newConversations, skipFirstRead } from "../conversation/new-conversations";
 import { leaveConversation } from "../conversation/view";
 import { lastWords } from "../list/preview";
 import { refreshChatBadge } from "../people/badges";
-import { isCalled, sessIdFor, sessParseId } from "../people/conversations";
+import { chatDraftKey, isCalled, sessIdFor, sessParseId } from "../people/conversations";
 import { CONVERSATIONS, type MainChatState, type VozudConversation } from "../records";
 import { chat, VOZUD } from "../state";
-import { hasBegun, keepTo } from "../vozud/read";
-import { begunText } from "./rows";
+import { keepTo } from "../vozud/read";
 import {
-  begin,
-  beginInPlaceOf,
+  askForNewConversation,
+  askForOneInPlaceOf,
   canBeUsed,
-  conversationsBegun,
   conversationWanted,
   switchSoon,
   wish,
@@ -111,19 +111,19 @@ function listHTML(): Markup {
   const left = _mConvList.length - _mConvShown;
   // A conversation in which nobody has spoken isn't in the list, but the owner may be in it, or have left a draft there.
   const here = !_mConvList.some(isShown) && html`<div class="m-cell on" aria-current="true">新会话</div>`;
-  const begun = begunConversations().map(
+  const unlisted = unlistedConversations().map(
     (conv) => html`<button type="button" class="m-cell" onclick="${on.mConvPick(conv)}">
-      <span class="m-cell-t"><b>新会话</b><small class="cut"><span class="list-draft">[草稿] <span data-no-i18n>${begunText(sessIdFor(VOZUD, conv))}</span></span></small></span></button>`,
+      <span class="m-cell-t"><b>新会话</b><small class="cut"><span class="list-draft">[草稿] <span data-no-i18n>${chatDraftPreview(chatDraftKey(VOZUD, conv))}</span></span></small></span></button>`,
   );
   const more = html`<button type="button" class="m-cell m-conv-more" onclick="${on.mConvMore()}">加载更多（还有 ${left} 条）</button>`;
-  return html`${here}${begun}${_mConvList.slice(0, _mConvShown).map(mConvRowHTML)}${left > 0 && more}`;
+  return html`${here}${unlisted}${_mConvList.slice(0, _mConvShown).map(mConvRowHTML)}${left > 0 && more}`;
 }
 
-/** The others in which nobody has spoken. */
-function begunConversations(): string[] {
+/** The new ones, but for that on this page. */
+function unlistedConversations(): string[] {
   const shown = [chat._vozudConvId, ..._mConvList.map(({ id }) => id)];
-  const begun = conversationsBegun().map((id) => sessParseId(id)!);
-  return begun.flatMap(({ partner, conv }) => (partner === VOZUD && !shown.includes(conv) ? conv : []));
+  const all = newConversations().map((id) => sessParseId(id)!);
+  return all.flatMap(({ partner, conv }) => (partner === VOZUD && !shown.includes(conv) ? conv : []));
 }
 
 function mConvRowHTML(conversation: VozudConversation): Markup {
@@ -158,21 +158,21 @@ async function mConvPick(conv: string): Promise<void> {
   }
   await changeOver(async (isWanted) => {
     const id = sessIdFor(VOZUD, conv);
-    if (!listed && !(await canBeUsed(id))) return beginInPlaceOf(id, isWanted);
+    if (!listed && !(await canBeUsed(id))) return askForOneInPlaceOf(id, isWanted);
     if (listed) await switchSoon(id);
     return id;
   });
 }
 
 /**
- * Begins a new conversation with the Vozud. Says whether it is on screen, also if nobody had spoken in the one before and the
- * daemon gives that back.
+ * Begins a new conversation with the Vozud (conversation/new-conversations.ts). Says whether it is on screen, also if nobody had
+ * spoken in the one before and the daemon gives that back.
  */
 export async function mConvNew(): Promise<boolean> {
   await leave();
   const isThere = await changeOver(async (isWanted) => {
-    const id = await begin(VOZUD, isWanted);
-    if (id && isWanted()) hasBegun(sessParseId(id)!.conv);
+    const id = await askForNewConversation(VOZUD, isWanted);
+    if (id && isWanted()) skipFirstRead(sessParseId(id)!.conv);
     return id;
   });
   if (isThere && !drawer) document.getElementById("m-vozud-input")?.focus();

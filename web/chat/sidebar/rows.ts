@@ -8,9 +8,8 @@ import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
 import { chatDraftPreview } from "../composer/drafts";
 import { face } from "../people/avatars";
-import { sessAgentName, sessParseId } from "../people/conversations";
+import { draftKeyOf, sessAgentName, sessParseId } from "../people/conversations";
 import type { OrgSessionRow, SessionRow } from "../records";
-import { draftKeyOf } from "./switching";
 
 /** The rail is narrow: it shows the hour of today's conversations and the day of older ones. */
 function timeHTML(time: Date | null): Markup {
@@ -66,13 +65,10 @@ export function organizationRow({ id, name, preview, unread, ...rest }: OrgSessi
   });
 }
 
-/** What waits in a conversation in which nobody has spoken: the beginning of a draft, or files. */
-export const begunText = (id: string): string => chatDraftPreview(draftKeyOf(id));
-
-/** Stands for such a conversation for as long as the daemon doesn't list it. */
+/** A new conversation, which the daemon doesn't list yet, is called by what waits there: the beginning of a draft, or files. */
 export function draftRow(id: string, isShown: boolean): Row {
   const agent = sessParseId(id)!.partner;
-  const text = isShown ? "" : begunText(id);
+  const text = isShown ? "" : chatDraftPreview(draftKeyOf(id));
   const hint = [sessAgentName(agent), t("新会话（还没开口）"), text].filter(Boolean).join(" · ");
   const title = text ? html`<span class="sr">${t("新会话")} </span>${text}` : t("新会话");
   const content = html`${face(agent, "", { size: "small" })}<span class="cut">${title}</span>`;

@@ -18,31 +18,36 @@ import { uiConfirm } from "../../core/surfaces/dialogs";
 import { replacePage } from "../../core/surfaces/layers";
 import { openMenu } from "../../core/surfaces/menu";
 import { chatDraftMove, chatDraftsFor } from "../composer/drafts";
+import {
+  isAskedFor,
+  keepUntilOpened,
+  newConversations,
+  noteOpened,
+  skipFirstRead,
+  whileAskedFor,
+} from "../conversation/new-conversations";
 import { leaveConversation, showUnread, untilOneOpens } from "../conversation/view";
 import { myAgentsRefresh } from "../list/agent-fold";
-import { isBeginning, whileBeginning } from "../message/outbox";
 import { refreshChatBadge } from "../people/badges";
 import {
   agentKey,
   agentOf,
   chatDraftKey,
+  draftKeyOf,
   sessAgentName,
   sessIdFor,
   sessParseId,
 } from "../people/conversations";
 import { chat, VOZUD } from "../state";
-import { hasBegun, keepTo } from "../vozud/read";
+import { keepTo } from "../vozud/read";
 import { sessRefresh, sessRenderList, sessShowGroup } from "./sidebar";
 import {
-  begin,
-  beginInPlaceOf,
+  askForNewConversation,
+  askForOneInPlaceOf,
   canBeUsed,
   currentOwn,
-  draftKeyOf,
-  isBegun,
   openingHTML,
   switchTo,
-  unopened,
   wish,
 } from "./switching";
 import { endTypeAhead, giveUpTypeAhead, nameTypeAhead, takeWords, typeAhead } from "./type-ahead";
@@ -74,6 +79,9 @@ async function mayOpen(waits: () => boolean): Promise<boolean> {
  * Begins a conversation with the Vozud or a named agent and opens it, unless the owner has gone elsewhere meanwhile. What was
  * typed under the draft key `from` moves along. Says whether it is on screen, also if nobody had spoken in the one before and
  * the daemon gives that back; its composer may follow a moment later.
+ *
+ * This is where a new conversation begins. What comes after that, until the daemon lists it, is told at the head of
+ * conversation/new-conversations.ts.
  */
 export async function sessNew(agent = VOZUD, from = ""): Promise<boolean> {
   const waits = waitGuard();
@@ -82,9 +90,9 @@ export async function sessNew(agent = VOZUD, from = ""): Promise<boolean> {
   const unnamed = chatDraftKey(agent);
   if (from) chatDraftMove(from, unnamed);
   typeAhead(unnamed);
-  const id = await whileBeginning(unnamed, begin(agent, isLast));
+  const id = await whileAskedFor(unnamed, askForNewConversation(agent, isLast));
   // What was said for this one belongs to the next with the same partner.
-  if (!isLast() && isBeginning(unnamed)) return false;
+  if (!isLast() && isAskedFor(unnamed)) return false;
   if (!id) {
     giveUpTypeAhead(unnamed);
     if (from) chatDraftMove(unnamed, from);
@@ -94,14 +102,14 @@ export async function sessNew(agent = VOZUD, from = ""): Promise<boolean> {
   nameTypeAhead(unnamed, draftKeyOf(id));
   if (!isLast()) return false;
   sessShowGroup("personal");
-  unopened.add(id);
+  keepUntilOpened(id);
   sessRenderList();
   if (!(await mayOpen(() => isLast() && waits()))) {
     endTypeAhead(draftKeyOf(id));
     return false;
   }
   chat._sessDraft = id;
-  if (agent === VOZUD && !isMobileMode()) hasBegun(sessParseId(id)!.conv);
+  if (agent === VOZUD && !isMobileMode()) skipFirstRead(sessParseId(id)!.conv);
   await open(addressOf(id));
   return chat._sessMode && chat._sessCur === id;
 }
@@ -130,7 +138,7 @@ export async function viewSession(id: string): Promise<void> {
   if (!session) return leave("会话 id 不合法");
   const { partner: agent, conv } = session;
   const alive = viewGuard();
-  unopened.delete(id);
+  noteOpened(id);
   if (chat._sessDraft !== id) chat._sessDraft = "";
   Object.assign(chat, { _sessMode: true, _sessCur: id, _a2aView: "chat", _a2aPeer: agent });
   if (agent === VOZUD) keepTo(conv);
@@ -165,7 +173,7 @@ export async function mSession(id: string): Promise<void> {
   if (!session) return leave("会话 id 不合法");
   const { partner } = session;
   const alive = viewGuard();
-  unopened.delete(id);
+  noteOpened(id);
   draw(openPage({ title: sessAgentName(partner), back: "#/chat" }), openingHTML(partner));
   await makeCurrent(id, partner).catch(() => {});
   if (alive()) replacePage(`#/chat/${encodeURIComponent(partner)}`);
@@ -222,7 +230,7 @@ async function makeCurrent(id: string, agent: string): Promise<void> {
     const isUsable = await canBeUsed(id);
     if (!alive()) return;
     if (isUsable) chat._sessDraft = id;
-    else if (isBegun(id)) await goOnAnew(id);
+    else if (newConversations().includes(id)) await goOnAnew(id);
     else throw failure;
   }
 }
@@ -230,7 +238,7 @@ async function makeCurrent(id: string, agent: string): Promise<void> {
 /** What was typed in a segment that can't be used any more goes on in a new one. */
 async function goOnAnew(id: string): Promise<void> {
   const alive = viewGuard();
-  const next = await beginInPlaceOf(id, alive);
+  const next = await askForOneInPlaceOf(id, alive);
   if (alive()) location.replace(next ? addressOf(next) : "#/chat");
 }
 

@@ -13,6 +13,7 @@ import { every } from "../../core/page";
 import { fit } from "../../core/shape";
 import { staying } from "../../core/stay-put";
 import { stored } from "../../core/stored";
+import { newConversations } from "../conversation/new-conversations";
 import { vozudOrganizationID } from "../conversation/paging";
 import { oneTabStop } from "../list/one-tab-stop";
 import { unreadMark } from "../people/badges";
@@ -21,7 +22,6 @@ import { ORG_SESSIONS, SESSIONS, type SessionRow } from "../records";
 import { chat, VOZUD } from "../state";
 import { conversationKept } from "../vozud/read";
 import { draftRow, organizationRow, sessionRow } from "./rows";
-import { conversationsBegun } from "./switching";
 
 const SESS_PAGE = 20;
 const POLL_MS = 5000;
@@ -134,11 +134,11 @@ function personalRows(total: number): Row[] {
   return rows.length > 0 ? rows : [{ key: "none", markup: none }];
 }
 
-/** Nobody has spoken in these: the one on screen, and those that the owner has begun. */
+/** New conversations, which the daemon doesn't list: the one on screen, and those in which something waits. */
 function unlistedRows(): Row[] {
-  const begun = conversationsBegun().filter((id) => isThere(sessParseId(id)!.partner));
+  const known = newConversations().filter((id) => isThere(sessParseId(id)!.partner));
   const shown = chat._sessMode && chat._sessDraft === chat._sessCur ? chat._sessDraft : "";
-  const all = shown && !begun.includes(shown) ? [shown, ...begun] : begun;
+  const all = shown && !known.includes(shown) ? [shown, ...known] : known;
   return all
     .filter((id) => !chat._sessList.some((row) => row.id === id))
     .map((id) => draftRow(id, id === shown));

@@ -8,19 +8,11 @@ import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
 import { fit } from "../../core/shape";
-import { chatDraftMove, chatDraftsBegun } from "../composer/drafts";
-import { noteHistory } from "../composer/history";
+import { chatDraftMove } from "../composer/drafts";
 import { inOrder } from "../composer/in-order";
-import { chatImgNames } from "../composer/tray";
-import { begunIn, takesFiles } from "../message/outbox";
-import {
-  agentOf,
-  chatDraftKey,
-  conversationOf,
-  partnerName,
-  sessIdFor,
-  sessParseId,
-} from "../people/conversations";
+import { noteNewConversation } from "../conversation/new-conversations";
+import { takesFiles } from "../message/outbox";
+import { agentOf, draftKeyOf, partnerName, sessIdFor, sessParseId } from "../people/conversations";
 import { VOZUD } from "../state";
 
 /** Of several conversations that the owner asks for one after another, only the last may open. */
@@ -92,8 +84,11 @@ export async function conversationWanted(
   return (await deed(failed, findWanted, { look })) || undefined;
 }
 
-/** Begins a conversation and returns its id; none if that has failed, which was said then, or isn't wanted any more. */
-export async function begin(agent: string, isWanted: () => boolean): Promise<string | undefined> {
+/** Returns the id of a new conversation; none if that has failed, which was said then, or isn't wanted any more. */
+export async function askForNewConversation(
+  agent: string,
+  isWanted: () => boolean,
+): Promise<string | undefined> {
   const isSlow = () => {
     if (!isWanted()) return;
     beginAnother();
@@ -109,10 +104,7 @@ export async function begin(agent: string, isWanted: () => boolean): Promise<str
       return conv_id && messages.length === 0 ? sessIdFor(agent, conv_id) : undefined;
     }),
   );
-  if (!id) return id;
-  // What is typed there before anybody has read it is known to be the first.
-  noteHistory(draftKeyOf(id), { end: 0, said: [] });
-  if (!begun.includes(id)) begun.unshift(id);
+  if (id) noteNewConversation(id);
   return id;
 }
 
@@ -135,35 +127,9 @@ export async function canBeUsed(id: string): Promise<boolean> {
   return (await readLatest(partner, conv)).conv_id === conv;
 }
 
-/** Begun on this page, and not on screen yet. */
-export const unopened = new Set<string>();
-
-/** The latest first. None changes its place while the panel is open. */
-const begun: string[] = [];
-
-/** In which conversations there is only a draft or a file, or nothing yet. The daemon lists none of them. */
-export function conversationsBegun(): string[] {
-  const drafts = [...begunIn(), ...chatDraftsBegun()]
-    .map(conversationOf)
-    .filter(({ conv }) => conv && !conv.startsWith("org:"))
-    .map(({ partner, conv }) => sessIdFor(partner, conv));
-  begun.unshift(...drafts.filter((id) => !begun.includes(id)));
-  return begun.filter(
-    (id) => unopened.has(id) || drafts.includes(id) || chatImgNames(draftKeyOf(id)).length > 0,
-  );
-}
-
-export const isBegun = (id: string): boolean => conversationsBegun().includes(id);
-
-/** Begins another conversation with the same partner, for what was typed in one that is gone. */
-export async function beginInPlaceOf(id: string, isWanted: () => boolean): Promise<string | undefined> {
-  const next = await begin(sessParseId(id)!.partner, isWanted);
+/** Another one with the same partner, for what was typed in one that is gone. */
+export async function askForOneInPlaceOf(id: string, isWanted: () => boolean): Promise<string | undefined> {
+  const next = await askForNewConversation(sessParseId(id)!.partner, isWanted);
   if (next) chatDraftMove(draftKeyOf(id), draftKeyOf(next));
   return next;
-}
-
-/** Under which key a conversation keeps what is typed in it. */
-export function draftKeyOf(id: string): string {
-  const { partner = VOZUD, conv } = sessParseId(id) ?? {};
-  return chatDraftKey(partner, conv);
 }

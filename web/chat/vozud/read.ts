@@ -11,6 +11,7 @@ import { replacePage } from "../../core/surfaces/layers";
 import { chatDraftMove } from "../composer/drafts";
 import { type History, historyOf } from "../composer/history";
 import { followLinkedMessage } from "../conversation/linked-message";
+import { needsRead } from "../conversation/new-conversations";
 import { type Paging, readBackAtTop, vozudOrganizationID } from "../conversation/paging";
 import { chatLiveConnected } from "../message/push";
 import { chatStreamOn } from "../message/streaming";
@@ -48,23 +49,14 @@ export function keepTo(conv = ""): void {
   kept = conv;
 }
 
-/** A conversation that the daemon has just begun: it opens at once, since nobody needs to ask what is in it. */
-let begun = "";
-
-export function hasBegun(conv: string): void {
-  begun = conv;
-}
-
 export const conversationKept = (): string => addressQuery().get("conv") || kept;
 
 /** One read; null when the owner has opened another conversation meanwhile. */
 export async function readMainChat(limit: number): Promise<MainRead | null> {
   const organization = vozudOrganizationID();
   const conv = conversationKept();
-  if (!organization && conv && conv === begun) {
-    begun = "";
+  if (!organization && conv && !needsRead(conv))
     return { ...fit(MAIN_CHAT, { conv_id: conv, current_conv_id: conv }), limit };
-  }
   const d = await readConversation(organization, conv, limit).catch((failure) => {
     if (!isMissing(failure) || !conv || conv !== mainWindow.conv) throw failure;
     return currentInPlaceOf(conv, limit);
