@@ -562,16 +562,14 @@ test.describe("on a phone", () => {
 test("Enter in the search opens the first one that it has found, a person or a message", async ({ page }) => {
   await page.goto("/#/chat");
   const search = page.getByRole("searchbox");
-  const title = page.locator("#wx-main h1").first();
   await search.fill("陈屿");
   await search.press("Enter");
-  await expect(title).toHaveText("陈屿");
+  await expect(page.locator("#wx-main h1").first()).toHaveText("陈屿");
   await expect(page.locator("#a2a-direct-input"), "what is typed next is for them").toBeFocused();
   await search.fill("口径");
-  const found = page.locator("#wx-srch-box .hits").first();
-  const name = (await found.locator("h3 > span").textContent())!;
+  await expect(page.locator("#wx-srch-box .hits").first()).toContainText("我的分身");
   await search.press("Enter");
-  await expect(title).toHaveText(name);
+  await expect(page.locator("#wx-main")).toContainText("我核对了一遍口径");
 });
 
 test("a search that failed says so and can be made again", async ({ page, daemon }) => {
