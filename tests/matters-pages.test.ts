@@ -1097,6 +1097,28 @@ test("a page that nothing happens on writes nothing", async ({ page, daemon }) =
 test.describe("on the phone", () => {
   test.use(phone);
 
+  test("what comes late of one matter leaves the one alone that was opened since", async ({
+    page,
+    daemon,
+  }) => {
+    await page.goto("/#/matters/m5");
+    const yes = detail(page).getByRole("button", { name: "确认" });
+    await yes.waitFor();
+    const path = "/api/matters/m5";
+    const matter = await (await page.request.get(path)).json();
+    await daemon.overrule({ method: "GET", path, body: { ...matter, line: "4,800 元" }, held: true });
+    await yes.tap();
+    await follow(page, "#/matters/m2");
+    const more = page.getByTitle("更多").last();
+    await more.waitFor();
+    await daemon.release();
+    await expect(page.locator(".toast-error")).toContainText("这里刚有变化，看过再决定");
+    // A page that reads for so long is emptied.
+    await page.waitForTimeout(500);
+    await more.tap();
+    await expect(page.locator("#mtp-menu")).toBeVisible();
+  });
+
   test("a matter with parts unfolds, and a part leads back to it", async ({ page }) => {
     await page.goto("/#/matters");
     const moving = page.locator(".matter-row", { hasText: "搬家到临江路" }).first();

@@ -258,9 +258,11 @@ export class Owner {
     await this.arrive();
     if (!(await this.composer.inputValue())) return;
     await this.composer.focus();
-    // All at once: what comes back into the composer meanwhile would be deleted along with it, and nobody would know.
+    // All at once: what comes back into the composer meanwhile would be deleted along with it, and nobody would know. While the
+    // conversation is on its way the words are in another field.
     const [before, after] = await this.composer.evaluate((field: HTMLTextAreaElement, isAll) => {
       const { value } = field;
+      if (field !== document.activeElement) return [value, value] as const;
       field.setSelectionRange(isAll ? 0 : value.lastIndexOf("tea"), value.length);
       document.execCommand("delete");
       return [value, field.value] as const;

@@ -25,9 +25,9 @@ import {
   matterGet,
   matterListGet,
   matters,
-  mattersPage,
   pathOf,
   redrawMatters,
+  rereadMatters,
   setOpen,
   topOf,
   topsOf,
@@ -176,7 +176,7 @@ export function matterAsk(kind: Kind, id: string, inList: boolean): void {
   const line = document.getElementById("matter-action");
   line?.scrollIntoView({ block: "nearest" });
   if (isForWords(kind)) writeOn("mtp-note");
-  if (kind === "acceptance") mattersPage.reload();
+  if (kind === "acceptance") rereadMatters();
 }
 
 /** On the phone its keyboard would cover a question that needs no words. */
@@ -351,7 +351,7 @@ async function afterwards(id: string, kind: Kind): Promise<void> {
   byName.refreshMattersBadge?.(true);
   if (gone && isMobileMode() && location.hash === addressOf(id)) return mGo("#/matters");
   if (gone && matters.sel === id) Object.assign(matters, { sel: "", cur: null });
-  await mattersPage.reload();
+  await rereadMatters();
 }
 
 /** What needs no word: what becomes of a suggestion. */
@@ -364,7 +364,7 @@ const matterConfirm = (id: string, line: string): Promise<void> =>
       const now = await matterGet(id);
       return AFTER.confirm!(now, {}) ? line : now.line;
     };
-    await asRead(line, read, mattersPage.reload);
+    await asRead(line, read, rereadMatters);
     return {};
   });
 
@@ -399,7 +399,7 @@ async function matterGroupDecide(group: MatterGroupProposal, ok: boolean): Promi
   const reply = await deed<unknown>(
     `「${nameOf(id)}」的「${t(LABELS[ok ? "group" : "alone"])}」没办成：{message}`,
     async (send) => {
-      await asRead(group, read, mattersPage.reload);
+      await asRead(group, read, rereadMatters);
       return send(`/api/matter-groups/${encodeURIComponent(id)}`, "POST", { ok });
     },
     { at: sayAt(id), sets: `group ${id}`, look: hasEnded(async () => !!(await read())) },
@@ -411,7 +411,7 @@ async function matterGroupDecide(group: MatterGroupProposal, ok: boolean): Promi
     matterFocusParent(parent);
     matters.sel = parent;
   }
-  await mattersPage.reload();
+  await rereadMatters();
 }
 
 export const groupButtons = (group: MatterGroupProposal): Markup =>

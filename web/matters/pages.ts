@@ -32,6 +32,7 @@ import {
   matters,
   mattersPage,
   redrawMatters,
+  rereadMatters,
   topsOf,
 } from "./state";
 import "./chat-asks";
@@ -105,7 +106,7 @@ function openReading(host: HTMLElement, phone: boolean) {
     if (isOther)
       Object.assign(matters, { files: {}, asks: {}, askPlaces: [], allChanges: false, tab: "history" });
     matters.cur = m;
-    matterLiveStart(m, paint, mattersPage.reload);
+    matterLiveStart(m, paint, rereadMatters);
     if (isOther) paint();
     else holdStill(paint);
     if (phone) return;
@@ -157,7 +158,7 @@ function openReading(host: HTMLElement, phone: boolean) {
       asksOf(cur.id).then(JSON.stringify, () => before[1]),
     ]);
     if (!alive() || matters.cur !== cur) return;
-    if (now.some((part, i) => part !== before[i])) await mattersPage.reload();
+    if (now.some((part, i) => part !== before[i])) await rereadMatters();
     // What it says of times has changed meanwhile.
     else holdStill(paint);
   });
@@ -300,10 +301,10 @@ export async function mMatter(id: string): Promise<void> {
 
 /** The owner has answered a question, here or elsewhere. */
 function matterAsksChanged(): void {
-  if (matters.cur && location.hash.startsWith("#/matters")) mattersPage.reload();
+  if (matters.cur && location.hash.startsWith("#/matters")) rereadMatters();
 }
 
-const on = expose({ matterReload: () => mattersPage.reload(), matterAsksChanged });
+const on = expose({ matterReload: rereadMatters, matterAsksChanged });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

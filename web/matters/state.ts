@@ -101,3 +101,5 @@ export const mattersPage = {
   choose: (_id: string): void => {},
 };
 export const redrawMatters = (): void => mattersPage.draw();
+/** Of the page that is on screen by then: whoever waits for an answer may have opened another matter. */
+export const rereadMatters = (): Promise<void> => mattersPage.reload();
