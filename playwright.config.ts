@@ -22,5 +22,7 @@ export default defineConfig({
     timezoneId: process.env.TZ,
     viewport: { width: 1280, height: 800 },
     screenshot: "only-on-failure",
+    // It is there for push messages alone, and starting it takes a tenth of a short test.
+    serviceWorkers: "block",
   },
 });

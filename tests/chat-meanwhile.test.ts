@@ -198,11 +198,14 @@ test("words in an answer stay selected while it is being written", async ({ page
   await composer(page).fill("你好");
   await composer(page).press("Enter");
   const bubble = page.locator("#vozud-stream-text");
-  await expect(bubble).toContainText("我在");
-  // Its first words may have come before the stream was there.
+  // By now the daemon itself stands still, and what follows goes on from its words, so nothing takes them away again.
+  const begun = "我在。今天想先做哪";
+  await expect(bubble).toHaveText(begun);
+  const text = `${begun}一个字一个字地写`;
+  // The stream may not be there yet.
   await expect(async () => {
-    await daemon.play("chat.push", { type: "text", text: "一个字一个字地写" });
-    await expect(bubble).toContainText("一个字一个字地写", { timeout: 1000 });
+    await daemon.play("chat.push", { type: "text", text });
+    await expect(bubble).toHaveText(text, { timeout: 1000 });
   }).toPass();
   await bubble.dblclick();
   const selected = () => page.evaluate(() => String(getSelection()));
@@ -212,16 +215,15 @@ test("words in an answer stay selected while it is being written", async ({ page
   const devtools = await page.context().newCDPSession(page);
   devtools.on("Network.eventSourceMessageReceived", () => arrived++);
   await devtools.send("Network.enable");
-  for (let offset = 8; offset < 40; offset++) {
-    await daemon.play("chat.push", { type: "delta", offset, append: "字" });
-    await expect.poll(() => arrived).toBeGreaterThan(offset - 8);
+  for (let more = 0; more < 32; more++) {
+    await daemon.play("chat.push", { type: "delta", offset: text.length + more, append: "字" });
+    await expect.poll(() => arrived).toBeGreaterThan(more);
     await page.evaluate(() => new Promise(requestAnimationFrame));
   }
   expect(await selected()).toBe(before);
   await page.evaluate(() => getSelection()!.removeAllRanges());
-  // What is newest may by now be what the daemon itself has written.
-  await daemon.play("chat.push", { type: "delta", offset: 40, append: "完" });
-  await expect(bubble).toHaveText(/字完|^我在/);
+  await daemon.play("chat.push", { type: "delta", offset: text.length + 32, append: "完" });
+  await expect(bubble).toHaveText(`${text}${"字".repeat(32)}完`);
 });
 
 test("a forgotten selection doesn't hold the conversation for ever", async ({ page, daemon }) => {

@@ -49,6 +49,8 @@ test("opens and closes in every way it should, on the desktop only", async ({ pa
   await page.keyboard.press("Control+Shift+K");
   await expect(palette(page)).toHaveCount(0);
 
+  // It opens also where something keeps its keys to itself, as a terminal does.
+  await page.evaluate(() => document.body.addEventListener("keydown", (event) => event.stopPropagation()));
   const ways = [
     () => page.keyboard.press("Meta+k"),
     () => page.goBack(),

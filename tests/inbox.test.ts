@@ -249,71 +249,75 @@ test("inside the Android app the phone saves the log", async ({ page, daemon }) 
   expect(await daemon.requests("/api/a2a/activity")).toHaveLength(1);
 });
 
-test("a push message shows, and its click turns an open panel to what it speaks of", async ({
-  page,
-  context,
-  daemon,
-}) => {
-  await context.grantPermissions(["notifications"]);
-  await page.goto("/#/wiki");
-  const devtools = await context.newCDPSession(page);
-  let registrationId = "";
-  devtools.on("ServiceWorker.workerRegistrationUpdated", ({ registrations }) => {
-    registrationId ||=
-      registrations.find(({ scopeURL }) => scopeURL.startsWith(daemon.url))?.registrationId ?? "";
-  });
-  await devtools.send("ServiceWorker.enable");
-  await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
-  await expect.poll(() => registrationId).not.toBe("");
-  const push = (data: string) =>
-    devtools.send("ServiceWorker.deliverPushMessage", { origin: daemon.url, registrationId, data });
-  // Without a screen there is nobody to show them to, and nobody to click. They are kept where the worker looks for them.
-  const worker = context.serviceWorkers()[0]!;
-  await worker.evaluate(() => {
-    const { registration } = globalThis as unknown as { registration: ServiceWorkerRegistration };
-    const all: object[] = [];
-    const showNotification = async (title: string, options: object) => {
-      const notification = { title, ...options, close: () => all.splice(all.indexOf(notification), 1) };
-      all.push(notification);
-    };
-    Object.assign(registration, { showNotification, getNotifications: async () => all });
-  });
-  const shown = () =>
-    worker.evaluate(async () => {
-      const self = globalThis as unknown as { registration: ServiceWorkerRegistration };
-      return (await self.registration.getNotifications()).map(({ title, body, data }) => [
-        title,
-        body,
-        data.url,
-      ]);
-    });
-  await push("只有几个字");
-  await push(JSON.stringify({ title: "林晚", body: "到了", url: "/#/chat/__vozud__" }));
-  await expect.poll(shown).toEqual([
-    ["澄枢", "只有几个字", "/index.html"],
-    ["林晚", "到了", "/index.html#/chat/__vozud__"],
-  ]);
+test.describe("with the service worker", () => {
+  test.use({ serviceWorkers: "allow" });
 
-  const clickLatest = () =>
-    worker.evaluate(async () => {
-      const self = globalThis as unknown as { registration: ServiceWorkerRegistration } & EventTarget;
-      const notification = (await self.registration.getNotifications()).at(-1);
-      let opens: unknown;
-      const waitUntil = (work: unknown) => {
-        opens = work;
+  test("a push message shows, and its click turns an open panel to what it speaks of", async ({
+    page,
+    context,
+    daemon,
+  }) => {
+    await context.grantPermissions(["notifications"]);
+    await page.goto("/#/wiki");
+    const devtools = await context.newCDPSession(page);
+    let registrationId = "";
+    devtools.on("ServiceWorker.workerRegistrationUpdated", ({ registrations }) => {
+      registrationId ||=
+        registrations.find(({ scopeURL }) => scopeURL.startsWith(daemon.url))?.registrationId ?? "";
+    });
+    await devtools.send("ServiceWorker.enable");
+    await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
+    await expect.poll(() => registrationId).not.toBe("");
+    const push = (data: string) =>
+      devtools.send("ServiceWorker.deliverPushMessage", { origin: daemon.url, registrationId, data });
+    // Without a screen there is nobody to show them to, and nobody to click. They are kept where the worker looks for them.
+    const worker = context.serviceWorkers()[0]!;
+    await worker.evaluate(() => {
+      const { registration } = globalThis as unknown as { registration: ServiceWorkerRegistration };
+      const all: object[] = [];
+      const showNotification = async (title: string, options: object) => {
+        const notification = { title, ...options, close: () => all.splice(all.indexOf(notification), 1) };
+        all.push(notification);
       };
-      self.dispatchEvent(Object.assign(new Event("notificationclick"), { notification, waitUntil }));
-      await Promise.resolve(opens).catch(() => {});
+      Object.assign(registration, { showNotification, getNotifications: async () => all });
     });
-  // A panel that is loaded anew loses what is half typed.
-  const panel = await page.evaluateHandle(() => document.body);
-  await clickLatest();
-  await expect(page).toHaveURL(/#\/chat\/__vozud__$/);
-  expect(await panel.evaluate((body) => body.isConnected)).toBe(true);
-  expect(await shown()).toHaveLength(1);
+    const shown = () =>
+      worker.evaluate(async () => {
+        const self = globalThis as unknown as { registration: ServiceWorkerRegistration };
+        return (await self.registration.getNotifications()).map(({ title, body, data }) => [
+          title,
+          body,
+          data.url,
+        ]);
+      });
+    await push("只有几个字");
+    await push(JSON.stringify({ title: "林晚", body: "到了", url: "/#/chat/__vozud__" }));
+    await expect.poll(shown).toEqual([
+      ["澄枢", "只有几个字", "/index.html"],
+      ["林晚", "到了", "/index.html#/chat/__vozud__"],
+    ]);
 
-  await push(JSON.stringify({ title: "林晚", body: "人呢", url: "/#/chat/__vozud__" }));
-  await expect.poll(shown).toHaveLength(2);
-  await clickLatest();
-  expect(await panel.evaluate((body) => body.isConnected), "about the page that is open").toBe(true);
+    const clickLatest = () =>
+      worker.evaluate(async () => {
+        const self = globalThis as unknown as { registration: ServiceWorkerRegistration } & EventTarget;
+        const notification = (await self.registration.getNotifications()).at(-1);
+        let opens: unknown;
+        const waitUntil = (work: unknown) => {
+          opens = work;
+        };
+        self.dispatchEvent(Object.assign(new Event("notificationclick"), { notification, waitUntil }));
+        await Promise.resolve(opens).catch(() => {});
+      });
+    // A panel that is loaded anew loses what is half typed.
+    const panel = await page.evaluateHandle(() => document.body);
+    await clickLatest();
+    await expect(page).toHaveURL(/#\/chat\/__vozud__$/);
+    expect(await panel.evaluate((body) => body.isConnected)).toBe(true);
+    expect(await shown()).toHaveLength(1);
+
+    await push(JSON.stringify({ title: "林晚", body: "人呢", url: "/#/chat/__vozud__" }));
+    await expect.poll(shown).toHaveLength(2);
+    await clickLatest();
+    expect(await panel.evaluate((body) => body.isConnected), "about the page that is open").toBe(true);
+  });
 });

@@ -53,7 +53,7 @@ export const test = base.extend<Fixtures>({
     await use(errors);
   },
 
-  page: async ({ page, errors }, use) => {
+  page: async ({ page, errors }, use, info) => {
     const back = page.goBack.bind(page);
     page.goBack = async (options) => {
       await historyFollowed(page);
@@ -63,6 +63,8 @@ export const test = base.extend<Fixtures>({
     // Lets a last word through that is still on its way.
     if (!page.isClosed()) await page.evaluate(() => 0).catch(() => {});
     expect(errors, "errors in the console").toEqual([]);
+    // Playwright takes a picture of each page that is still open, and throws it away when the test has passed.
+    if (info.status === info.expectedStatus) for (const open of page.context().pages()) await open.close();
   },
 });
 

@@ -2,6 +2,7 @@
 // or for what lies over it.
 
 import { controlAt, doesWhat } from "./controls";
+import { onKey } from "./key-order";
 import { $view, isDisplayed, topLayer } from "./page";
 
 const SCROLLS = /^(Page(Up|Down)|Home|End|Arrow(Up|Down)| )$/;
@@ -49,6 +50,9 @@ addEventListener(
   },
   { capture: true, passive: true },
 );
+addEventListener("keydown", ({ key }) => {
+  if (key === "Tab") touched = "";
+});
 
 /** Whoever has chosen by mouse reads on by key, and chooses nothing else by that. */
 function scroll(event: KeyboardEvent): void {
@@ -78,11 +82,9 @@ function selectAll(event: KeyboardEvent): void {
   );
 }
 
-// After whatever else has a use for them.
-addEventListener("keydown", (event) => {
-  const { key, ctrlKey, metaKey, altKey, shiftKey, defaultPrevented } = event;
-  if (key === "Tab") touched = "";
-  if (defaultPrevented || altKey) return;
+onKey("reading", (event) => {
+  const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
+  if (altKey) return;
   if (!shiftKey && (ctrlKey || metaKey ? TO_THE_END : SCROLLS).test(key)) scroll(event);
   if ((ctrlKey || metaKey) && !shiftKey && key.toLowerCase() === "a") selectAll(event);
 });

@@ -6,9 +6,10 @@ import { mGo, renamePage } from "../core/back-stack";
 import { type Exposed, expose } from "../core/by-name";
 import { isMissing } from "../core/daemon";
 import { holdStill } from "../core/hold-still";
+import { onKey } from "../core/key-order";
 import { drawRows, type Row } from "../core/keyed";
 import { drawChanged, html } from "../core/markup";
-import { onReread, pageAfter, pageEvery, pageListen, viewGuard } from "../core/page";
+import { onPageEnd, onReread, pageAfter, pageEvery, viewGuard } from "../core/page";
 import { openColumns } from "../core/pages";
 import { mShell } from "../core/phone-frame";
 import { addSheet } from "../core/sheets";
@@ -233,7 +234,7 @@ export async function viewMatters(id = ""): Promise<void> {
   mattersPage.choose = choose;
   onReread(reload);
   whileSeen(LIST_MS, readList);
-  pageListen<KeyboardEvent>(document, "keydown", (event) => byArrow(event, list, choose));
+  onPageEnd(onKey("list", (event) => byArrow(event, list, choose)));
   paint();
   await reload();
 }
@@ -241,8 +242,7 @@ export async function viewMatters(id = ""): Promise<void> {
 /** Up and down go through the rows that can be seen. */
 function byArrow(event: KeyboardEvent, list: HTMLElement, choose: (id: string) => void): void {
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-  if (!step || event.defaultPrevented || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey)
-    return;
+  if (!step || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;
   const focused = document.activeElement;
   if (
     focused?.closest("input, textarea, select, [contenteditable], [role=dialog], .matter-menu, .script-log")

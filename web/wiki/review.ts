@@ -3,6 +3,7 @@
 
 import { type Exposed, expose, theElement } from "../core/by-name";
 import { icon } from "../core/icons";
+import { onKey } from "../core/key-order";
 import { drawRows, keepFocus, type Row } from "../core/keyed";
 import { t } from "../core/labels";
 import { isMobileMode } from "../core/layout";
@@ -271,12 +272,11 @@ async function wudGo(button: HTMLButtonElement): Promise<void> {
   if (wiki.opened === item.path && fileAt(item.path)) await openWikiFile(item.path, true);
 }
 
-document.addEventListener("keydown", wudKey);
+onKey("list", wudKey);
 
 function wudKey(event: KeyboardEvent): void {
   const step = event.key === "ArrowDown" ? 1 : event.key === "ArrowUp" ? -1 : 0;
-  if (!step || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey || event.defaultPrevented)
-    return;
+  if (!step || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;
   const list = listOf();
   if (!list || !isDisplayed(list) || isMobileMode() || document.querySelector("[aria-modal=true]")) return;
   const focused = document.activeElement;

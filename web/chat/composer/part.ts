@@ -1,6 +1,7 @@
 // Words that went back into a composer. There they are their owner's again, who goes on in front of them and behind, changes
 // them, or types over them as a whole: what is left of them, and where, can be told after each change.
 
+import { onKey } from "../../core/key-order";
 import { endWord } from "../../core/typing";
 
 interface Part {
@@ -85,18 +86,14 @@ let cameBack: { readonly input: HTMLTextAreaElement; readonly text: string; read
 const TYPES_ON_MS = 1500;
 
 // Whoever types on while words come back does so in a line of its own, or the two would run together.
-document.addEventListener(
-  "keydown",
-  ({ target, key, keyCode, ctrlKey, metaKey }) => {
-    // Nothing is typed by these alone.
-    if (!cameBack || /^(Shift|Control|Alt|Meta|CapsLock)$/.test(key)) return;
-    const isLetter = (key.length === 1 && !ctrlKey && !metaKey) || keyCode === 229;
-    const { input, text, at } = cameBack;
-    cameBack = undefined;
-    const end = text.length;
-    // They may have been sent again already.
-    const isThere = target === input && input.value === text && input.selectionStart === end;
-    if (isLetter && isThere && Date.now() - at < TYPES_ON_MS) input.setRangeText("\n", end, end, "end");
-  },
-  true,
-);
+onKey("words that came back", ({ target, key, keyCode, ctrlKey, metaKey }) => {
+  // Nothing is typed by these alone.
+  if (!cameBack || /^(Shift|Control|Alt|Meta|CapsLock)$/.test(key)) return;
+  const isLetter = (key.length === 1 && !ctrlKey && !metaKey) || keyCode === 229;
+  const { input, text, at } = cameBack;
+  cameBack = undefined;
+  const end = text.length;
+  // They may have been sent again already.
+  const isThere = target === input && input.value === text && input.selectionStart === end;
+  if (isLetter && isThere && Date.now() - at < TYPES_ON_MS) input.setRangeText("\n", end, end, "end");
+});

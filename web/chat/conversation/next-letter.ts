@@ -2,6 +2,7 @@
 // field. Buttons needn't see to that, whatever they do.
 
 import { toast, toasts } from "../../core/feedback";
+import { onKey } from "../../core/key-order";
 import { isPhonePage } from "../../core/layout";
 import { composerOf, inputOnScreen, shutOnScreen } from "../composer/composer";
 
@@ -105,20 +106,16 @@ function scrollConversation({ key, shiftKey, isComposing }: KeyboardEvent): void
   addEventListener("keyup", back, { once: true });
 }
 
-document.addEventListener(
-  "keydown",
-  (event) => {
-    const { key, code, ctrlKey, metaKey } = event;
-    if (code) hasKeyboard = visualViewport!.height > 0.8 * innerHeight;
-    if (hand === "finger" || key === "Tab") hand = "keys";
-    if (/^(Arrow|Page|Home$|End$)/.test(key)) scrollConversation(event);
-    // A letter for nobody, or what is to be pasted, finds its way at the last moment.
-    const isCommand = ctrlKey || metaKey;
-    const presses = key === " " && !(hand === "mouse" && document.activeElement?.matches(CONTROLS));
-    const isWord = isCommand ? key === "v" : key.length === 1 && !presses;
-    if (!isWord) return;
-    toComposer();
-    sayWhyShut();
-  },
-  true,
-);
+onKey("next letter", (event) => {
+  const { key, code, ctrlKey, metaKey } = event;
+  if (code) hasKeyboard = visualViewport!.height > 0.8 * innerHeight;
+  if (hand === "finger" || key === "Tab") hand = "keys";
+  if (/^(Arrow|Page|Home$|End$)/.test(key)) scrollConversation(event);
+  // A letter for nobody, or what is to be pasted, finds its way at the last moment.
+  const isCommand = ctrlKey || metaKey;
+  const presses = key === " " && !(hand === "mouse" && document.activeElement?.matches(CONTROLS));
+  const isWord = isCommand ? key === "v" : key.length === 1 && !presses;
+  if (!isWord) return;
+  toComposer();
+  sayWhyShut();
+});

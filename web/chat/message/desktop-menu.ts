@@ -5,6 +5,7 @@ import { byName } from "../../core/by-name";
 import { chatCopyTextOf, chatSelectionText, qzCopy } from "../../core/copy";
 import { toast } from "../../core/feedback";
 import { type IconName, icon } from "../../core/icons";
+import { onKey } from "../../core/key-order";
 import { t } from "../../core/labels";
 import { isPhonePage } from "../../core/layout";
 import { withColumns } from "../../core/markdown";
@@ -142,18 +143,14 @@ document.addEventListener(
   true,
 );
 
-document.addEventListener(
-  "keydown",
-  (event) => {
-    byKey = true;
-    // Some systems leave these keys to the page.
-    if (event.key !== "F10" || !event.shiftKey || !(event.target as Element).matches(BUBBLES)) return;
-    event.preventDefault();
-    const { left, bottom } = (event.target as Element).getBoundingClientRect();
-    askAt(event.target as Element, left, bottom);
-  },
-  true,
-);
+onKey("message menu", (event) => {
+  byKey = true;
+  // Some systems leave these keys to the page.
+  if (event.key !== "F10" || !event.shiftKey || !(event.target as Element).matches(BUBBLES)) return;
+  event.preventDefault();
+  const { left, bottom } = (event.target as Element).getBoundingClientRect();
+  askAt(event.target as Element, left, bottom);
+});
 
 /** Whether there was a menu. */
 const askAt = (place: Element, clientX: number, clientY: number): boolean =>

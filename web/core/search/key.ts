@@ -1,6 +1,7 @@
 // The key that opens and closes the search palette, which loads with its first use.
 
 import { byName } from "../by-name";
+import { onKey } from "../key-order";
 import { isMobileMode } from "../layout";
 import { element, html } from "../markup";
 import { openLayer } from "../surfaces/layers";
@@ -24,16 +25,10 @@ async function typeAhead(loading: Promise<unknown>): Promise<void> {
   early.remove();
 }
 
-// Before anything on the page that has keys of its own, such as a terminal.
-addEventListener(
-  "keydown",
-  (event) => {
-    const { key, ctrlKey, metaKey, altKey, shiftKey, repeat } = event;
-    if (!(ctrlKey || metaKey) || altKey || shiftKey || key.toLowerCase() !== "k" || isMobileMode()) return;
-    event.preventDefault();
-    event.stopPropagation();
-    const loading: unknown = repeat ? undefined : byName.gsToggle?.();
-    if (loading instanceof Promise) typeAhead(loading);
-  },
-  true,
-);
+onKey("search", (event) => {
+  const { key, ctrlKey, metaKey, altKey, shiftKey, repeat } = event;
+  if (!(ctrlKey || metaKey) || altKey || shiftKey || key.toLowerCase() !== "k" || isMobileMode()) return;
+  event.preventDefault();
+  const loading: unknown = repeat ? undefined : byName.gsToggle?.();
+  if (loading instanceof Promise) typeAhead(loading);
+});

@@ -12,6 +12,7 @@
 
 import { replaceAddress } from "../back-stack";
 import { beginAnother, byName } from "../by-name";
+import { onKey } from "../key-order";
 import { nothingHappens } from "../nothing-happens";
 import { isDisplayed } from "../page";
 import "../double-click";
@@ -233,10 +234,10 @@ addEventListener("popstate", () => {
 // The page may have been reloaded while a layer was open.
 followInHistory();
 
-document.addEventListener("keydown", (event) => {
+onKey("what lies over the page", (event) => {
   const top = layers.at(-1);
   // Input methods use Enter and Escape for themselves; some report that only by the code 229.
-  if (!top || event.defaultPrevented || event.isComposing || event.keyCode === 229) return;
+  if (!top || event.isComposing || event.keyCode === 229) return;
   if (event.key === "Escape") {
     event.preventDefault();
     if (top.escape !== false) top.close("escape");

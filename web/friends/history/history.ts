@@ -10,10 +10,11 @@ import { type Exposed, expose, theValue } from "../../core/by-name";
 import { api } from "../../core/daemon";
 import { deed } from "../../core/deed";
 import { errCard, messageOf } from "../../core/feedback";
+import { onKey } from "../../core/key-order";
 import { drawRows, keepFocus } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { element, html, type Markup } from "../../core/markup";
-import { onPageEnd, onReread, pageAfter, pageListen, type Stop } from "../../core/page";
+import { onPageEnd, onReread, pageAfter, type Stop } from "../../core/page";
 import { searchField } from "../../core/pages";
 import { fit } from "../../core/shape";
 import { addSheet } from "../../core/sheets";
@@ -67,12 +68,7 @@ function chOpen(peer: string, title: string): void {
     <div id="ch-found" tabindex="0"><div class="spin">载入中…</div></div></aside>`);
   document.body.append(surface);
   const layer = openLayer({ element: surface, close: chClose, modal: false });
-  const ends = [
-    onPageEnd(chClose),
-    onReread(chLoad),
-    // Before the page's own menus and dialogs, which stay open.
-    pageListen(document, "keydown", chKey, { capture: true }),
-  ];
+  const ends = [onPageEnd(chClose), onReread(chLoad), onPageEnd(onKey("history of a conversation", chKey))];
   _ch = { peer, surface, layer, ends, q: "", kind: "all", days: new Set() };
   document.getElementById("ch-search")!.focus();
   chLoad();
@@ -94,7 +90,6 @@ function chKey(event: KeyboardEvent): void {
   // Input methods use Escape for themselves.
   if (event.key !== "Escape" || event.isComposing || event.keyCode === 229) return;
   event.preventDefault();
-  event.stopImmediatePropagation();
   chClose();
 }
 
