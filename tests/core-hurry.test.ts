@@ -3,8 +3,10 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { withPages } from "./modules";
-import { desktop, expect, follow, phone, test } from "./panel";
+import { withModules, withPages } from "./modules";
+import { desktop, expect, follow, laterAnswer, phone, test } from "./panel";
+
+declare const modules: typeof import("../web/core/daemon") & typeof import("../web/core/idle");
 
 const deeds = (daemon: Daemon) => daemon.requests("/api/diary*");
 const layer = (page: Page) => page.locator("[aria-modal=true]").first();
@@ -221,6 +223,30 @@ test("an address that doesn't answer holds up no other page", async ({ page, dae
   }
   await page.goto("/#/wiki");
   await expect(page.getByText("九点半以前不开会").first()).toBeVisible();
+});
+
+test("what can wait leaves connections for what the owner waits for, and so does each part of the daemon", async ({
+  page,
+  daemon,
+}) => {
+  await withModules(page, "core/daemon", "core/idle");
+  await page.clock.install();
+  await page.goto("/#/changelog");
+  await page.clock.pauseAt(Date.now() + 60_000);
+  for (const path of ["/api/later*", "/api/now*"]) await daemon.overrule({ path, held: true, body: {} });
+  await page.evaluate(() => {
+    const ask = (part: string) => [1, 2, 3, 4].map((n) => modules.api(`/api/${part}/${n}`));
+    modules.needed({ canWait: true }, () => ask("later"));
+    ask("now");
+  });
+  const arrived = async () =>
+    [await daemon.requests("/api/later*"), await daemon.requests("/api/now*")].map(({ length }) => length);
+  await expect.poll(arrived).toEqual([2, 3]);
+  await laterAnswer(page);
+  expect(await arrived()).toEqual([2, 3]);
+  await daemon.release();
+  await expect.poll(arrived).toEqual([4, 4]);
+  await daemon.release();
 });
 
 test("friends who don't answer don't hold up a word to one's own Vozud", async ({ page, daemon }) => {

@@ -7,6 +7,7 @@ import { expect, follow, test } from "./panel";
 
 declare const modules: typeof import("../web/core/surfaces/dialogs") &
   typeof import("../web/core/surfaces/drawer") &
+  typeof import("../web/core/surfaces/history") &
   typeof import("../web/core/surfaces/layers") &
   typeof import("../web/core/surfaces/phone-sheets") &
   typeof import("../web/core/markup") &
@@ -21,6 +22,7 @@ async function openPanel(page: Page): Promise<void> {
     page,
     "core/surfaces/dialogs",
     "core/surfaces/drawer",
+    "core/surfaces/history",
     "core/surfaces/layers",
     "core/markup",
   );
@@ -136,6 +138,49 @@ test.describe("layers", () => {
     await page.goBack();
     await expect(page).toHaveURL(/#\/wiki$/);
   });
+
+  const meanwhile: Record<string, [happens: () => void, page: RegExp, open: string[], before: RegExp]> = {
+    "another page is to take the place of this one": [
+      () => modules.replacePage("#/apps"),
+      /#\/apps$/,
+      [],
+      /#\/wiki$/,
+    ],
+    "its owner also goes on": [
+      () => {
+        modules.replacePage("#/apps");
+        location.hash = "#/matters";
+      },
+      /#\/matters$/,
+      [],
+      /#\/scenes$/,
+    ],
+    "another page opens, and something over it": [
+      () => {
+        location.hash = "#/apps";
+        viewer.open("upper");
+      },
+      /#\/apps$/,
+      ["upper"],
+      /#\/apps$/,
+    ],
+  };
+  for (const [what, [happens, there, open, before]] of Object.entries(meanwhile)) {
+    test(`a step back that is under way undoes nothing when ${what}`, async ({ page }) => {
+      const asItCloses = () => {
+        viewer.open("lower");
+        viewer.close("lower");
+        modules.followInHistory();
+      };
+      await page.evaluate(`(${asItCloses})(); (${happens})()`);
+      await stepsAreOver(page);
+      await expect(page).toHaveURL(there);
+      expect(await viewers(page)).toEqual(open);
+      await page.goBack();
+      await expect(page).toHaveURL(before);
+      expect(await viewers(page)).toEqual([]);
+    });
+  }
 
   test("another page closes the layers without a step back, also when they close first", async ({ page }) => {
     await openViewer(page, "lower");

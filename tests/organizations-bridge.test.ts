@@ -1,6 +1,7 @@
 // An organization's own page inside the panel: what it can have done there, for how long, and that nothing the owner does
 // around it loads it again.
 
+import { addressOf } from "./files-open";
 import { withModules } from "./modules";
 import { OrganizationPage, READERS, type Send, takeFocus } from "./organizations-page";
 import { expect, follow, phone, test } from "./panel";
@@ -263,6 +264,29 @@ test.describe("on a phone", () => {
     await page.goBack();
     await expect(page).toHaveURL(/#\/me$/);
   });
+
+  for (const browser of ["a browser of today", "an older browser"]) {
+    test(`the conversation closes with a file open in it, and a step back leaves the page, in ${browser}`, async ({
+      page,
+      daemon,
+    }) => {
+      if (browser !== "a browser of today")
+        await page.addInitScript(() => Object.defineProperty(window, "navigation", { value: undefined }));
+      await page.goto("/#/me");
+      const talk = `/api/autonomy/chat?org_id=${READERS}`;
+      const said = await (await page.request.get(talk)).text();
+      const file = `[书单](${addressOf("行程/稳达搬家-报价单.pdf")})`;
+      await daemon.overrule({ path: talk, text: said.replace("线上", file) });
+      await follow(page, ADDRESS.slice(1));
+      await page.getByRole("link", { name: "询问我的 Agent" }).tap();
+      const chat = page.getByRole("complementary", { name: "询问我的 Agent" });
+      await chat.frameLocator("iframe").getByRole("link", { name: "书单" }).tap();
+      await expect(chat.frameLocator("iframe").getByRole("dialog")).toBeVisible();
+      await chat.getByRole("button", { name: "关闭对话" }).tap();
+      await page.goBack();
+      await expect(page).toHaveURL(/#\/me$/);
+    });
+  }
 });
 
 test.describe("on a tablet", () => {

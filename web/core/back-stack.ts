@@ -62,7 +62,7 @@ const names = latest();
 export function renamePage(address: string): void {
   const { href } = location;
   const isLatest = names();
-  // What lies over the page steps back as it closes (surfaces/layers.ts), and only the entry below has the page's name.
+  // What lies over the page steps back as it closes (surfaces/history.ts), and only the entry below has the page's name.
   if (history.state?.layers && history.state.at === href) {
     const rename = () => isLatest() && location.href === href && renamePage(address);
     addEventListener("popstate", rename, { once: true });

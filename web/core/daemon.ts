@@ -2,12 +2,11 @@
 // connection as the browser names it. What a proxy says in the daemon's place is no answer to a change. While the relay reports
 // that the owner's computer is offline nothing is sent at all, and a probe that asks ever more rarely finds out when it is back.
 
-import { atMost } from "./asking";
 import { byName, PATIENCE_MS } from "./by-name";
 import { need } from "./idle";
 import { t } from "./labels";
 import { nothingHappens } from "./nothing-happens";
-import { onPageEnd } from "./page";
+import { queueUp } from "./reads";
 import { refreshPage } from "./redraw";
 import { isRecord } from "./shape";
 
@@ -41,57 +40,6 @@ const PROBE_MS = 10_000;
 
 let _tunnelOffline = false;
 
-/** What is read just now, in the order in which it was asked for. */
-const reads = new Set<Read>();
-interface Read {
-  /** Its page has been gone for a while. */
-  left: boolean;
-  readonly giveUp: () => void;
-}
-const LONG_MS = 3000;
-/**
- * A browser has six connections to the daemon, and some are needed for scripts, pictures and what the owner does. So each part of
- * the daemon gets three for reads (`connected`), what can wait leaves two at a time (`inTurn`), and what pages have left behind
- * gives way (`makeRoom`).
- */
-const READS_AT_ONCE = 3;
-
-/** An address that doesn't answer would hold up the whole panel otherwise. */
-function makeRoom(): void {
-  for (const read of reads) if (read.left && reads.size > READS_AT_ONCE) read.giveUp();
-}
-
-interface Part {
-  inUse: number;
-  readonly waiting: (() => void)[];
-  /** Come after all others. */
-  readonly patient: (() => void)[];
-}
-/** By part of the daemon (`/api/a2a`), how many of its connections are in use, and who waits for one. */
-const parts = new Map<string, Part>();
-
-/** One part that doesn't answer leaves connections for the others. */
-async function connected<T>(
-  path: string,
-  { canWait, isOver }: typeof need,
-  read: () => Promise<T>,
-): Promise<T> {
-  const name = path.split(/[/?]/, 3).join("/");
-  const part = parts.get(name) ?? { inUse: 0, waiting: [], patient: [] };
-  parts.set(name, part);
-  if (part.inUse < READS_AT_ONCE) part.inUse++;
-  else await new Promise<void>((goOn) => part[canWait ? "patient" : "waiting"].push(goOn));
-  try {
-    if (isOver?.()) throw noAnswer();
-    return await read();
-  } finally {
-    // The next one takes over the connection.
-    const next = part.waiting.shift() ?? part.patient.shift();
-    if (next) next();
-    else part.inUse--;
-  }
-}
-
 interface Ahead {
   readonly answer: Promise<Response | null>;
   readonly stop: () => void;
@@ -118,48 +66,23 @@ async function whole(answer: Response): Promise<Response> {
 /** Every read ends, also one that gets no answer. */
 async function read(path: string, request: RequestInit, how: typeof need): Promise<Response> {
   const stop = new AbortController();
+  const { signal } = stop;
   const over = new Promise<never>((_, fail) => {
-    stop.signal.onabort = () => fail(stop.signal.reason);
+    signal.onabort = () => fail(signal.reason);
   });
-  const giveUp = () => {
-    reads.delete(mine);
-    stop.abort(noAnswer());
-  };
-  const mine: Read = { left: false, giveUp };
-  reads.add(mine);
+  const giveUp = () => stop.abort(noAnswer());
   const timer = setTimeout(giveUp, PATIENCE_MS);
-  let leaving: ReturnType<typeof setTimeout> | undefined;
-  const stay = onPageEnd(() => {
-    leaving = setTimeout(() => {
-      mine.left = true;
-      makeRoom();
-    }, LONG_MS);
-  });
-  makeRoom();
+  const { turn, end } = queueUp(path, how, giveUp);
+  const answer = async () => {
+    await turn;
+    return whole((await askedAhead(path, signal)) ?? (await fetch(path, { ...request, signal })));
+  };
   try {
-    const { signal } = stop;
-    const answer = async () =>
-      whole((await askedAhead(path, signal)) ?? (await fetch(path, { ...request, signal })));
-    return await Promise.race([connected(path, how, answer), over]);
+    return await Promise.race([answer(), over]);
   } finally {
-    reads.delete(mine);
-    stay();
-    clearTimeout(leaving);
+    end();
     clearTimeout(timer);
   }
-}
-
-/** Reads that nobody waits for leave two at a time: whatever the owner does then finds a free connection. */
-const lanes: [Promise<unknown>, Promise<unknown>] = [Promise.resolve(), Promise.resolve()];
-let lane: 0 | 1 = 0;
-
-function inTurn(read: () => Promise<Response>): Promise<Response> {
-  lane = lane === 0 ? 1 : 0;
-  const before = lanes[lane];
-  const answer = before.then(read);
-  const isOver = answer.catch(() => {});
-  lanes[lane] = before.then(() => atMost(LONG_MS, isOver));
-  return answer;
 }
 
 /** What was to change something and got no answer: whether it did is anybody's guess. */
@@ -261,13 +184,11 @@ export const say = <T = unknown>(path: string, body: unknown, taken?: AbortSigna
 async function ask<T>(path: string, how: RequestInit = {}): Promise<T> {
   if (_tunnelOffline) throw tunnelOfflineError();
   const changes = how.method !== undefined;
-  const urgency = need;
   // With its cache in use the browser would let a question wait for the answer to the same one before it.
   const request: RequestInit = { ...how, cache: "no-store" };
   if (how.body !== undefined) request.headers = { ...how.headers, "Content-Type": "application/json" };
-  const send = () => (changes ? write(path, request) : read(path, request, urgency));
   const leftAt = performance.now();
-  const answer = await (urgency.canWait && !changes ? inTurn(send) : send());
+  const answer = await (changes ? write(path, request) : read(path, request, need));
   if (isTunnelOfflineResponse(answer)) {
     const isLate = performance.now() > leftAt + AT_ONCE_MS;
     enterTunnelOffline();

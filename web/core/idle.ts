@@ -6,7 +6,7 @@ interface Need {
   readonly isOver?: () => boolean;
 }
 
-/** How urgent is what is being done right now, and so what it asks the daemon for (daemon.ts). */
+/** How urgent is what is being done right now, and so what it asks the daemon for (reads.ts). */
 export let need: Need = {};
 
 export function needed<T>(how: Need, run: () => T): T {

@@ -11,7 +11,7 @@ import { html, type Markup } from "../../core/markup";
 import { reread } from "../../core/page";
 import { fit } from "../../core/shape";
 import { uiConfirm } from "../../core/surfaces/dialogs";
-import { replacePage } from "../../core/surfaces/layers";
+import { replacePage } from "../../core/surfaces/history";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
 import { refreshHomeAppEntry } from "../home-entry";
 import { isOpen, refreshApp } from "../open-app";

@@ -11,7 +11,7 @@ import { isMobileMode, isPhonePage } from "../../core/layout";
 import { draw, html } from "../../core/markup";
 import { $view, onPageEnd, onReread, pageEvery } from "../../core/page";
 import { pageFrame } from "../../core/pages";
-import { replacePage } from "../../core/surfaces/layers";
+import { replacePage } from "../../core/surfaces/history";
 import { chatDraftMove, chatDraftsFor } from "../composer/drafts";
 import { vozudOrganizationID } from "../conversation/paging";
 import { isOpen } from "../conversation/view";

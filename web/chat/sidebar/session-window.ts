@@ -15,7 +15,7 @@ import { openPage } from "../../core/pages";
 import { redrawPage } from "../../core/redraw";
 import { fit } from "../../core/shape";
 import { uiConfirm } from "../../core/surfaces/dialogs";
-import { replacePage } from "../../core/surfaces/layers";
+import { replacePage } from "../../core/surfaces/history";
 import { openMenu } from "../../core/surfaces/menu";
 import { chatDraftMove, chatDraftsFor } from "../composer/drafts";
 import {

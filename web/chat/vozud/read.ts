@@ -7,7 +7,7 @@ import { toast } from "../../core/feedback";
 import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { fit } from "../../core/shape";
-import { replacePage } from "../../core/surfaces/layers";
+import { replacePage } from "../../core/surfaces/history";
 import { chatDraftMove } from "../composer/drafts";
 import { type History, historyOf } from "../composer/history";
 import { followLinkedMessage } from "../conversation/linked-message";

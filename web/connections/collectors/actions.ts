@@ -13,7 +13,7 @@ import { reread } from "../../core/page";
 import { fit, type Shaped } from "../../core/shape";
 import { asked } from "../../core/surfaces/confirmed";
 import { uiConfirm } from "../../core/surfaces/dialogs";
-import { replacePage } from "../../core/surfaces/layers";
+import { replacePage } from "../../core/surfaces/history";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
 import { collectorPath, isOpen, showBegun } from "./address";
 import { logChannel } from "./history";

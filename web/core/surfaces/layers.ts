@@ -10,13 +10,13 @@
 //     layer.close();
 //   }
 
-import { replaceAddress } from "../back-stack";
 import { beginAnother, byName } from "../by-name";
 import { onKey } from "../key-order";
 import { nothingHappens } from "../nothing-happens";
 import { isDisplayed } from "../page";
 import "../double-click";
 import { forgetLayer, forgetWords, isUnsaved } from "../unsaved";
+import { followInHistory, keepInHistory } from "./history";
 
 interface LayerOptions {
   /** The surface, already in the document. It gets the focus, unless it isn't modal. */
@@ -51,6 +51,7 @@ interface OpenLayer extends LayerOptions {
 }
 
 const layers: OpenLayer[] = [];
+keepInHistory(layers);
 
 export function openLayer(options: LayerOptions): Layer {
   const { element, modal = true, history = modal } = options;
@@ -79,10 +80,7 @@ export function openLayer(options: LayerOptions): Layer {
     element.tabIndex = -1;
     element.focus({ preventScroll: true });
   }
-  if (history) {
-    pageBelow = location.href;
-    followInHistory();
-  }
+  if (history) followInHistory();
   return { close: () => leave(layer) };
 }
 
@@ -146,93 +144,6 @@ addEventListener(
   },
   true,
 );
-
-/** The address under the layers that have a history entry. */
-let pageBelow = location.href;
-/** A step back of our own is under way. */
-let stepping = false;
-/** Nobody tells of one that has led to an earlier page of a frame, such as the conversation beside an organization. */
-const STEP_MS = 1000;
-let stepEnds: ReturnType<typeof setTimeout> | undefined;
-/** Where the panel has gone during that step, which would take it back from there. */
-let wentOn = "";
-
-/** What is to take the place of the page once that step is over. */
-let instead = "";
-
-/** What the page shows is gone for good: another page takes its place, and no step back leads there again. */
-export function replacePage(address: string): void {
-  // The entries of what has just closed go first.
-  followInHistory();
-  if (stepping) {
-    instead = address;
-    return;
-  }
-  replaceAddress(address);
-}
-
-const withEntry = () => layers.filter((layer) => layer.history);
-
-/**
- * How many more layers are open than the history has entries for. Safari leaves an entry its state when a page takes its
- * place, so that counts only at its own address.
- */
-function missingEntries(): number {
-  const { layers: entries = 0, at } = history.state ?? {};
-  return withEntry().length - (at === location.href ? entries : 0);
-}
-
-/** Brings the browser's history in line with the layers that are open. */
-function followInHistory(): void {
-  const missing = missingEntries();
-  if (stepping || missing === 0) return;
-  if (missing < 0) {
-    stepping = true;
-    clearTimeout(stepEnds);
-    stepEnds = setTimeout(() => {
-      stepping = false;
-      wentOn = "";
-    }, STEP_MS);
-    history.go(missing);
-    return;
-  }
-  const open = withEntry();
-  try {
-    for (let count = open.length - missing; count < open.length; count++) {
-      const { mark } = open[count]!;
-      history.pushState({ layers: count + 1, at: location.href, ...(mark && { [mark]: 1 }) }, "");
-    }
-  } catch {
-    // Browsers refuse when there were too many of late; the layer then does without.
-  }
-}
-
-addEventListener("popstate", () => {
-  const elsewhere = location.href !== pageBelow;
-  if (elsewhere) {
-    // Another page was opened: its entry lies on top of theirs.
-    for (const layer of withEntry().reverse()) if (!layer.stays) layer.close("back");
-    if (stepping) {
-      wentOn = location.href;
-      return;
-    }
-    pageBelow = location.href;
-  } else if (!stepping && missingEntries() > 0) {
-    // What closes may be a dialog on the layer whose entry is now used up.
-    layers.at(-1)!.close("back");
-  }
-  stepping = false;
-  const address = wentOn;
-  const next = instead;
-  wentOn = instead = "";
-  if (address) location.href = address;
-  else if (next) replacePage(next);
-  // The owner may also have come back to an entry whose layers are gone.
-  followInHistory();
-});
-
-// The page may have been reloaded while a layer was open.
-followInHistory();
 
 onKey("what lies over the page", (event) => {
   const top = layers.at(-1);

@@ -15,7 +15,7 @@ import { onPageEnd, onReread } from "../../core/page";
 import { mBackButton, mShell } from "../../core/phone-frame";
 import { statusPill } from "../../core/pieces";
 import { showFailure } from "../../core/show";
-import { replacePage } from "../../core/surfaces/layers";
+import { replacePage } from "../../core/surfaces/history";
 import { openApp, openFrame } from "../frame";
 import { pictureHTML } from "./covers";
 import {
