@@ -78,6 +78,27 @@ test("the address opens a screen, and only an exact one", async ({ page }) => {
   }
 });
 
+test("a name that was typed is still there after a look at the page that joins a Vozud", async ({ page }) => {
+  await page.goto("/onboarding.html?lang=en");
+  await button(page, "Start").click();
+  await page.locator("#s1-go").click();
+  const name = page.locator("#name");
+  const look = page.locator("a[href^='/join.html']");
+  const ways = {
+    "its own way back": () => page.locator("#back").click(),
+    "the browser's": () => page.evaluate(() => history.back()),
+  };
+  for (const [way, goBack] of Object.entries(ways)) {
+    await name.fill(`小北，${way}`);
+    await look.click();
+    await expect(page).toHaveURL(/\/join\.html/);
+    await goBack();
+    await expect(page, way).toHaveURL(/\/onboarding\.html.*#s2$/);
+    await expect(name).toBeVisible();
+    await expect(name).toHaveValue(`小北，${way}`);
+  }
+});
+
 test("whatever the owner has done is still there after a reload", async ({ page, daemon }) => {
   const stages: [at: string, act: () => Promise<void>, seen: () => Promise<void>][] = [
     [

@@ -3,9 +3,10 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
-import { desktop, expect, phone, test } from "./panel";
+import { asTimePasses, desktop, expect, laterAnswer, phone, test } from "./panel";
 
 const CHEN = "chenyu0000000000000000";
+const HIKE = "hike0000000000000000000000000000";
 const URGENT = "急事：车票改到七点";
 
 const messages = (page: Page) => page.locator(".wx-convb");
@@ -83,6 +84,38 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
 
       await messages(page).evaluate((area) => area.scrollTo(0, area.scrollHeight));
       await expect.poll(async () => (await unreadFrom(page)).unread).toBe(0);
+    });
+
+    test("what comes while nobody is there counts as read once somebody moves again", async ({
+      page,
+      daemon,
+    }) => {
+      const talks = [
+        ["__vozud__", "/api/autonomy/chat/read", "chat.say", {}],
+        [CHEN, `/api/a2a/conversations/${CHEN}/read`, "friends.write", { fingerprint: CHEN }],
+        [`g_${HIKE}`, `/api/a2a/groups/${HIKE}/read`, "groups.write", { gid: HIKE, from: CHEN }],
+      ] as const;
+      await page.clock.install();
+      for (const [key, path, writes, who] of talks) {
+        const marks = async () => (await daemon.requests(path)).length;
+        await page.goto(`/#/chat/${key}`);
+        await asTimePasses(page, marks).toBeGreaterThan(0);
+        await daemon.play(writes, { ...who, body: "坐在这里才看得到" });
+        const seen = await marks();
+        await asTimePasses(page, () => message(page, "坐在这里才看得到").count()).toBe(1);
+        await asTimePasses(page, marks).toBeGreaterThan(seen);
+
+        await page.clock.fastForward(150_000);
+        const before = await marks();
+        await daemon.play(writes, { ...who, body: URGENT });
+        await asTimePasses(page, () => message(page, URGENT).count()).toBe(1);
+        await page.clock.runFor(5000);
+        await laterAnswer(page);
+        expect(await marks(), key).toBe(before);
+        if (layout === "phone") await messages(page).tap({ position: { x: 5, y: 5 } });
+        else for (const y of [300, 310, 320]) await page.mouse.move(700, y);
+        await expect.poll(marks, key).toBeGreaterThan(before);
+      }
     });
   });
 }

@@ -525,6 +525,59 @@ test.describe("on a phone", () => {
     await expect(page).toHaveURL(/chenyu/);
   });
 
+  test("a finger that stops a gliding list moves nothing, though rows have just moved", async ({
+    page,
+    daemon,
+  }) => {
+    await page.setViewportSize({ width: 390, height: 500 });
+    await page.clock.install();
+    await page.goto("/");
+    await expect(row(page, "译者")).toBeVisible();
+    await page.clock.runFor(1000);
+    await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
+    const names = () => page.locator("#wx-rows .wx-ci-h > .cut").allTextContents();
+    const glide = () =>
+      page.locator("#m-screen").evaluate(async (area) => {
+        area.scrollBy(0, 100);
+        await new Promise((scrolled) => area.addEventListener("scroll", scrolled, { once: true }));
+      });
+    const before = await names();
+    const glass = await page.context().newCDPSession(page);
+    const touch = (type: "touchStart" | "touchMove" | "touchEnd", ...ys: number[]) =>
+      glass.send("Input.dispatchTouchEvent", { type, touchPoints: ys.map((y) => ({ x: 200, y })) });
+    await glide();
+    await daemon.play("friends.write", { fingerprint: "laoxu00000000000000000", body: "在吗" });
+    const path = "/api/a2a/friends";
+    const reads = (await daemon.requests(path)).length;
+    await daemon.overrule({ path, held: true });
+    await expect(async () => {
+      await page.clock.runFor(500);
+      expect((await daemon.requests(path)).length).toBeGreaterThan(reads);
+    }).toPass();
+    await touch("touchStart", 300);
+    for (const y of [340, 300]) await touch("touchMove", y);
+    await touch("touchEnd");
+    await daemon.release();
+    await expect(async () => {
+      await page.clock.runFor(20);
+      expect(await names()).not.toEqual(before);
+    }).toPass();
+    await glide();
+    const moved = page.evaluate(
+      () =>
+        new Promise((tell) => {
+          const top = () => document.getElementById("wx-rows")!.getBoundingClientRect().top;
+          let from = 0;
+          addEventListener("touchstart", () => (from = top()), { capture: true, once: true });
+          addEventListener("touchstart", () => tell(top() - from), { once: true });
+        }),
+    );
+    await touch("touchStart", 300);
+    expect(await moved).toBe(0);
+    expect(await names()).not.toEqual(before);
+    await touch("touchEnd");
+  });
+
   test("last time's rows wait until all of them are known, and other lists don't", async ({
     page,
     daemon,

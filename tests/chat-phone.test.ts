@@ -2,7 +2,7 @@
 
 import type { Locator, Page } from "@playwright/test";
 import { insideAndroidApp } from "./host-shells";
-import { expect, follow, phone, test } from "./panel";
+import { asTimePasses, expect, follow, laterAnswer, phone, test } from "./panel";
 
 test.use(phone);
 
@@ -343,6 +343,31 @@ test.describe("in half of a computer's screen", () => {
     }
     await expect(input(page)).toBeFocused();
   });
+
+  test("Escape closes that menu, and what comes shows, also when the menu was forgotten", async ({
+    page,
+    daemon,
+  }) => {
+    const fingerprint = "chenyu0000000000000000";
+    await page.clock.install();
+    await page.goto(`/#/chat/${fingerprint}`);
+    const menu = page.getByRole("menu");
+    for (const [how, words] of [
+      ["closed", "三点见"],
+      ["forgotten", "带伞"],
+    ] as const) {
+      await messages(page).locator(".mb-bub").last().click({ button: "right" });
+      await page.clock.runFor(500);
+      await expect(menu).toBeVisible();
+      if (how === "closed") {
+        await page.keyboard.press("Escape");
+        await page.clock.runFor(500);
+        await expect(menu).toHaveCount(0);
+      }
+      await daemon.play("friends.write", { fingerprint, body: words });
+      await asTimePasses(page, () => messages(page).getByText(words).count()).toBe(1);
+    }
+  });
 });
 
 const long = (what: string) => Array.from({ length: 30 }, (_, i) => `${what} ${i}`).join("\n\n");
@@ -391,12 +416,15 @@ test("a long reply that was read while it was written doesn't fold when it is fi
   }
 });
 
-test("a table of costs shows its sums on a small phone", async ({ page, daemon }) => {
+test("a table of costs shows its sums on a small phone, whoever sends it", async ({ page, daemon }) => {
   const body = "| 项目 | 单价 | 数量 | 合计 |\n|-|-|-|-|\n| 会议室租金 | 1,200 元 | 3 天 | 3,600 元 |";
   await daemon.play("chat.say", { body });
   await page.setViewportSize({ width: 360, height: 640 });
   await page.goto(OWN);
   await expect(page.getByRole("cell", { name: "3,600 元" })).toBeInViewport({ ratio: 1 });
+  await input(page).fill("项目\t单价\t数量\t合计\n会议室租金\t1,500 元\t3 天\t4,500 元");
+  await send(page).tap();
+  await expect(page.getByRole("cell", { name: "4,500 元" })).toBeInViewport({ ratio: 1 });
 });
 
 test.describe("the drawer", () => {
@@ -717,6 +745,22 @@ test("after a call that made the phone drop the page, each list is where it was,
   await expect(messages(page).locator("[id^=msg-]").last()).toBeInViewport();
   await page.getByRole("button", { name: "返回" }).tap();
   await expect.poll(place).toBe(before);
+});
+
+test("the top of the list is in sight after a reload, whatever stood above it for a while", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/");
+  await expect(row(page, "周老师")).toBeVisible();
+  await daemon.offline(true);
+  await expect(page.locator("#tunnel-offline-banner")).toBeVisible();
+  await daemon.offline(false);
+  await page.reload();
+  await expect(row(page, "周老师")).toBeVisible();
+  await laterAnswer(page);
+  await expect(page.getByRole("button", { name: "通讯录" }).first()).toBeInViewport({ ratio: 1 });
+  expect(await page.locator("#m-screen").evaluate((list) => list.scrollTop)).toBe(0);
 });
 
 test("a step back leads to the older message that has led away, and any other way to the newest", async ({

@@ -443,6 +443,32 @@ test("a message about a matter is copied and quoted without what only leads ther
   await expect(quote).not.toContainText("查看事项");
 });
 
+test("the owner's own rows out of a spreadsheet have columns, in large type too, and tabs when they are copied", async ({
+  page,
+}) => {
+  const text = "看看：\n杯子\t560\t0\n盘子\t25\t12\n谢谢";
+  await page.goto("/#/chat/__vozud__");
+  const composer = page.locator("#vozud-input");
+  await composer.fill(text);
+  await composer.press("Enter");
+  const bubble = page.locator("#vozud-body .me .wx-bubble").last();
+  const large = page.locator(".pc-read-text");
+  await expect(bubble.getByRole("cell")).toHaveText(["杯子", "560", "0", "盘子", "25", "12"]);
+  await bubble.click({ button: "right" });
+  await item(page, "放大阅读").click();
+  await expect(large.getByRole("cell")).toHaveText(["杯子", "560", "0", "盘子", "25", "12"]);
+  await page.keyboard.press("ControlOrMeta+A");
+  await page.keyboard.press("ControlOrMeta+C");
+  await page.keyboard.press("Escape");
+  await composer.press("ControlOrMeta+V");
+  await expect(composer).toHaveValue(text);
+  await composer.fill("");
+  await bubble.click({ button: "right" });
+  await item(page, "复制").click();
+  await composer.press("ControlOrMeta+V");
+  await expect(composer).toHaveValue(text);
+});
+
 test("the last line of a conversation is copied without the panel below it", async ({ page }) => {
   await page.goto("/#/chat/g_hike0000000000000000000000000000");
   await page.locator(".wx-convb").getByText("带够水，山上没有店").click({ clickCount: 3 });

@@ -1,7 +1,7 @@
 // Hands as people have them: the mouse moves a little as it clicks, and keys are pressed to read on, wherever the focus was left.
 
 import type { Locator, Page } from "@playwright/test";
-import { expect, test } from "./panel";
+import { expect, laterAnswer, test } from "./panel";
 
 const SHUT = "#/chat/linwan0000000000000000";
 
@@ -33,6 +33,9 @@ test("a click counts though the mouse moves a little", async ({ page }) => {
   await page.goto("/#/chat/__vozud__");
   await clickMoving(page, page.locator("#vozud-body .cimg-cell").first(), 150);
   await expect(viewer, "what is taken elsewhere isn't clicked").toHaveCount(0);
+  await clickMoving(page, page.locator("#nav-scenes"), 40);
+  await laterAnswer(page);
+  await expect(page, "nor are words along which the mouse is dragged").toHaveURL(/#\/chat\/__vozud__$/);
 });
 
 declare const pressed: string[];
@@ -80,7 +83,7 @@ test.describe("in a low window", () => {
       await page.keyboard.press(key);
       await expect.poll(() => top(page, area), `${way}, ${key}`).toBeGreaterThan(0);
     };
-    for (const key of ["PageDown", "End", "ArrowDown", "Space"]) {
+    for (const key of ["PageDown", "End", "ArrowDown", "Space", "Control+End", "Meta+ArrowDown"]) {
       await page.goto("/#/wiki");
       await page.locator("#nav-scenes").click();
       await reads("by the menu", ".page-scroll", key);

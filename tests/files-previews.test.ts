@@ -101,7 +101,7 @@ test("sheets show their cells under their letters, and say when there are more",
   await expect(table.getByRole("row")).toHaveText([/^\s*A\s*B$/, /^1$/, /^2\s*1.5$/]);
 });
 
-test("rows that are copied out of a sheet leave its numbers and letters behind", async ({
+test("rows that are copied out of a sheet leave its numbers and letters behind, wherever one begins", async ({
   page,
   context,
 }) => {
@@ -117,13 +117,17 @@ test("rows that are copied out of a sheet leave its numbers and letters behind",
     await page.keyboard.press("ControlOrMeta+C");
     return page.evaluate(() => navigator.clipboard.readText());
   };
-  const from = (await cells.filter({ hasText: "杯子" }).boundingBox())!;
   const to = (await cells.filter({ hasText: /^8$/ }).boundingBox())!;
-  await page.mouse.move(from.x + 2, from.y + 9);
-  await page.mouse.down();
-  await page.mouse.move(to.x + to.width - 2, to.y + 9, { steps: 5 });
-  await page.mouse.up();
-  expect(await copied()).toBe("杯子\t12\n盘子\t25\n碗\t8");
+  for (const begun of ["杯子", /^1$/]) {
+    const from = (await cells.filter({ hasText: begun }).boundingBox())!;
+    await page.mouse.move(from.x + 2, from.y + 9);
+    await page.mouse.down();
+    await page.mouse.move(to.x + to.width - 2, to.y + 9, { steps: 5 });
+    await page.mouse.up();
+    expect(await copied(), String(begun)).toBe("杯子\t12\n盘子\t25\n碗\t8");
+    await page.mouse.click(to.x + 200, to.y + 200);
+    await page.evaluate(() => navigator.clipboard.writeText("something older"));
+  }
   await page.keyboard.press("ControlOrMeta+A");
   expect((await copied()).trim()).toBe("杯子\t12\n盘子\t25\n碗\t8");
 });

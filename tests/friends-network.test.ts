@@ -298,14 +298,15 @@ test.describe("on the phone", () => {
     await press(page, "发送好友申请");
     await press(page, "失败：这不是一张名片");
     await page.getByRole("button", { name: "失败：这不是一张名片" }).waitFor();
-    await page.getByLabel("或输入对方的名片").fill(CARD);
+    const card = `${CARD}&relay=https%3A%2F%2Frelay.example.&sign=c2lnbg==`;
+    await page.getByLabel("或输入对方的名片").fill(`我的名片：${card}，加上跟我说一声`);
     await press(page, "发送好友申请");
     await expect(page.getByText("申请已发出，等对方通过验证。")).toBeVisible();
     await expect(over(page)).toHaveCount(0);
     expect(await sent(daemon, "/api/a2a/friends/add")).toEqual([
       { card_uri: "随便写的", note: "" },
       { card_uri: "随便写的", note: "" },
-      { card_uri: CARD, note: "" },
+      { card_uri: card, note: "" },
     ]);
     await press(page, "通讯录");
     await expect(contact(page, "沈默")).toContainText("等对方同意");

@@ -24,9 +24,11 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(field).toHaveCount(0);
       await answer.click();
       await expect(field).toHaveValue("三点见，我带伞");
+      const place = (await card.boundingBox())!.y;
       await page.locator("#dmr-send").dblclick();
       await expect(card.getByText("已回复")).toBeVisible();
       await expect(answer).toBeHidden();
+      expect((await card.boundingBox())!.y, "the others are where they were").toBe(place);
       const sent = (await daemon.requests()).filter(({ path }) => path.endsWith("/send"));
       expect(sent).toMatchObject([
         { path: `/api/a2a/conversations/${LIN}/send`, body: { body: "三点见，我带伞" } },

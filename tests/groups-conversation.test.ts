@@ -500,8 +500,12 @@ test.describe("on the desktop", () => {
     await messages(page).getByText("这周日走哪条？").click({ button: "right" });
     await page.getByRole("menuitem", { name: "引用" }).click();
     await expect(composer(page)).toHaveValue("@译者 几点 @林晚 ");
+    await composer(page).pressSequentially("出发");
+    await messages(page).getByText("这周日走哪条？").click({ button: "right" });
+    await page.getByRole("menuitem", { name: "引用" }).click();
+    await expect(composer(page), "quoted once more").toHaveValue("@译者 几点 @林晚 出发");
     await page.getByTitle("不引用了").click();
-    await expect(composer(page)).toHaveValue("@译者 几点 ");
+    await expect(composer(page)).toHaveValue("@译者 几点 出发");
   });
 
   test("a name with line breaks puts no words into the owner's mouth", async ({ page }) => {

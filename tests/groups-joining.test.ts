@@ -41,7 +41,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
     }) => {
       await begin(page, "加入群");
       const form = page.locator(".grp-form");
-      await form.getByLabel("群链接").fill(OPEN);
+      await form.getByLabel("群链接").fill(`进来吧（${OPEN}），群里见`);
       await form.getByRole("button", { name: "解析群卡" }).click();
       await daemon.overrule({ path: "/api/a2a/groups/apply", after: true, cut: true, times: 1 });
       await form.getByRole("button", { name: "加入（该群自动通过）" }).click();

@@ -33,3 +33,18 @@ for (const [name, layout] of Object.entries({ desktop, phone }))
       await expect(page.getByText("可用余额")).toBeHidden();
     });
   });
+
+test("a message in large type is printed whole, on white paper", async ({ page, daemon }) => {
+  const body = Array.from({ length: 90 }, (_, i) => `第 ${i + 1} 行`).join("\n\n");
+  await daemon.play("chat.say", { body, fast: true });
+  await page.goto("/#/chat/__vozud__");
+  await page.locator("#vozud-body .ma-bubble").last().click({ button: "right" });
+  await page.getByRole("menuitem", { name: "放大阅读" }).click();
+  const large = page.locator(".pc-read");
+  await expect(large).toBeVisible();
+  const sheets = (await page.pdf()).toString("latin1").match(/\/Type \/Page\b/g);
+  expect(sheets!.length).toBeGreaterThan(2);
+  await page.emulateMedia({ media: "print" });
+  await expect(large).toHaveCSS("background-color", "rgba(0, 0, 0, 0)");
+  await expect(page.locator("#vozud-body")).toBeHidden();
+});

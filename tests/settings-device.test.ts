@@ -57,6 +57,29 @@ test.describe("the floating window", () => {
   });
 });
 
+test.describe("notifications on the phone", () => {
+  test.use(phone);
+
+  const REASONS: [name: string, message: string, says: string][] = [
+    ["AbortError", "Registration failed - push service error", "这个浏览器连不上它的推送服务"],
+    ["AbortError", "Registration failed - permission denied", "没有授权通知，无法推送"],
+    ["NotAllowedError", "User denied permission", "没有授权通知，无法推送"],
+  ];
+  for (const [name, message, says] of REASONS)
+    test(`a browser that can't subscribe says why: ${name}, ${message}`, async ({ page, context }) => {
+      await context.grantPermissions(["notifications"]);
+      await page.addInitScript(
+        ([name, message]) => {
+          PushManager.prototype.subscribe = () => Promise.reject(new DOMException(message, name));
+        },
+        [name, message] as const,
+      );
+      await page.goto("/#/me/settings/ui");
+      await page.getByText("开启推送通知").tap();
+      await expect(page.getByRole("dialog", { name: "开启失败" })).toContainText(`开启失败：${says}`);
+    });
+});
+
 test.describe("inside the Android app", () => {
   test.use(phone);
 

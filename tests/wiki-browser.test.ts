@@ -371,6 +371,8 @@ test("pins stand at the top, open in place and can be moved", async ({ page, dae
   await expect(tree(page).locator("#files-n-worldview")).toBeHidden();
   await pins.nth(2).dragTo(pins.nth(0), { targetPosition: { x: 40, y: 3 } });
   await expect(pins.nth(0)).toContainText("世界观");
+  await pins.filter({ hasText: "作息与精力" }).dragTo(pins.nth(0), { targetPosition: { x: 40, y: 3 } });
+  await expect(pins.nth(0)).toContainText("作息与精力");
   await page.locator("#wkp-box").getByRole("button", { name: "身边的人" }).click();
   await page.locator("#wkp-box").getByRole("link", { name: "陈屿" }).click();
   await expect(reader(page)).toContainText("徒步的领头人");

@@ -240,8 +240,6 @@ async function goBack(): Promise<void> {
   if (!$("v-run").hidden) setState("going", "正在返回…");
   showMore(false);
   await cancel();
-  // Otherwise the wizard would stand behind the panel later, and one step back would begin it anew.
-  if (!join.authed && fromWizard && document.referrer.endsWith("/onboarding.html")) return history.back();
   location.replace(join.authed ? PANEL_PAGE : fromWizard ? "/onboarding.html#s2" : "/login.html");
 }
 

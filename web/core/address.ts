@@ -14,12 +14,11 @@ export const PANEL_PAGE = "/index.html";
 export const isWebAddress = (address: string): boolean => /^https?:\/\//i.test(address);
 
 /**
- * A link to a person or a group, without the words that were copied with it from a chat. In Chinese they go on behind a comma,
- * with no blank.
+ * A link to a person or a group, without the words that were copied with it from a chat. In Chinese they may follow without a
+ * blank, behind a comma of their own.
  */
 export const linkIn = (text: string): string =>
-  /quazel:\/\/[^\s，。；：！？、…（）「」『』【】《》“”‘’]+/i.exec(text)?.[0].replace(/[,.;:!?]+$/, "") ??
-  text.trim();
+  /quazel:\/\/[^\s，。；：！？、…（）「」『』【】《》“”‘’]+/i.exec(text)?.[0] ?? text.trim();
 
 /** Null for what is no address. */
 export function parsed(address: string, base?: string): URL | null {

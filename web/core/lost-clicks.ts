@@ -8,10 +8,6 @@ let dragged: DragEvent | undefined;
 
 addEventListener("dragstart", (event) => {
   dragged = event;
-  // Nobody takes a link within the panel elsewhere, but its row may have another place to go to.
-  const { target } = event;
-  if (target instanceof Element && target.closest('a[href^="#"]:not([draggable=true] *)'))
-    event.preventDefault();
 });
 addEventListener(
   "dragover",

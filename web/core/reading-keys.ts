@@ -6,8 +6,9 @@ import { onKey } from "./key-order";
 import { $view, isDisplayed, topLayer } from "./page";
 
 const SCROLLS = /^(Page(Up|Down)|Home|End|Arrow(Up|Down)| )$/;
-/** With Control, or ⌘ on a Mac. */
-const TO_THE_END = /^(Home|End|Arrow(Up|Down))$/;
+/** To the beginning or the end of it all, also on a Mac. */
+const leadsFar = ({ key, ctrlKey, metaKey }: KeyboardEvent): boolean =>
+  ctrlKey ? /^(Home|End)$/.test(key) : metaKey && /^Arrow(Up|Down)$/.test(key);
 /** An open list takes the keys itself. */
 const CHOICES = ":is(select, [type=radio], [type=checkbox]):not(:is(:open))";
 const MENU = "[aria-haspopup][aria-expanded=true]";
@@ -56,19 +57,21 @@ addEventListener("keydown", ({ key }) => {
 
 /** Whoever has chosen by mouse reads on by key, and chooses nothing else by that. */
 function scroll(event: KeyboardEvent): void {
-  const { key, ctrlKey, metaKey } = event;
+  const { key } = event;
   const focused = document.activeElement!;
   const isChosen = focused.matches(CHOICES) && deedAt(focused) === touched;
   if (!isChosen && focused.matches(key === " " ? `${TAKES}, button, summary` : TAKES)) return;
   const area = scrolledAt(focused);
-  if (isChosen) {
+  const isFar = leadsFar(event);
+  const isInside = area?.contains(focused) ?? true;
+  if (isChosen || (isFar && !isInside)) {
     event.preventDefault();
     const { clientHeight = 0, scrollHeight = 0 } = area ?? {};
-    const isLine = key.startsWith("Arrow") && !ctrlKey && !metaKey;
+    const isLine = key.startsWith("Arrow") && !isFar;
     const by = isLine ? LINE : /Page| /.test(key) ? PART_OF_PAGE * clientHeight : scrollHeight;
     area?.scrollBy(0, /Up|Home/.test(key) ? -by : by);
   }
-  if (!area || area.contains(focused)) return;
+  if (!area || isInside) return;
   if (!area.matches("[tabindex]")) area.tabIndex = -1;
   area.focus({ preventScroll: true });
 }
@@ -85,6 +88,7 @@ function selectAll(event: KeyboardEvent): void {
 onKey("reading", (event) => {
   const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
   if (altKey) return;
-  if (!shiftKey && (ctrlKey || metaKey ? TO_THE_END : SCROLLS).test(key)) scroll(event);
+  const scrolls = ctrlKey || metaKey ? leadsFar(event) : SCROLLS.test(key);
+  if (scrolls && !shiftKey) scroll(event);
   if ((ctrlKey || metaKey) && !shiftKey && key.toLowerCase() === "a") selectAll(event);
 });

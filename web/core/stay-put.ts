@@ -6,8 +6,18 @@ import { keyOf, type Row } from "./keyed";
 const MOUSE_MS = 5000;
 /** A finger that comes so soon after a drawing was on its way before. */
 const UNSEEN_MS = 350;
-/** A list may glide on for so long after a finger has left it. */
-const GLIDES_MS = 2000;
+/** A list glides on for so long after a finger has left it, and moves with every frame. */
+const GLIDES_MS = 3000;
+const FRAMES_MS = 100;
+
+let scrolledAt = Number.NEGATIVE_INFINITY;
+addEventListener(
+  "scroll",
+  () => {
+    scrolledAt = performance.now();
+  },
+  { capture: true, passive: true },
+);
 
 /** By list. */
 const staysUntil = new WeakMap<Element, number>();
@@ -15,32 +25,33 @@ const staysUntil = new WeakMap<Element, number>();
 const before = new WeakMap<Element, { rows: readonly Element[]; top: number; until: number }>();
 
 function watch(list: Element): void {
-  let leftAt = Number.NEGATIVE_INFINITY;
-  staysUntil.set(list, 0);
-  const leave = () => {
-    staysUntil.set(list, 0);
-    leftAt = performance.now();
-  };
+  let glidesUntil = 0;
+  const leave = () => void staysUntil.set(list, 0);
+  leave();
   list.addEventListener("pointermove", (event) => {
     const { pointerType, movementX, movementY } = event as PointerEvent;
     if (pointerType === "mouse" && (movementX || movementY))
       staysUntil.set(list, performance.now() + MOUSE_MS);
   });
+  const swipe = () => {
+    glidesUntil = performance.now() + GLIDES_MS;
+  };
   const touch = ({ target }: Event) => {
     staysUntil.set(list, Number.POSITIVE_INFINITY);
     // The row may be drawn anew meanwhile.
     for (const end of ["touchend", "touchcancel"]) target!.addEventListener(end, leave, { once: true });
-    putBack(list, performance.now() < leftAt + GLIDES_MS);
+    target!.addEventListener("touchmove", swipe, { passive: true });
+    // Whoever stops a list that glides presses nothing.
+    if (performance.now() >= Math.min(glidesUntil, scrolledAt + FRAMES_MS)) putBack(list);
   };
   list.addEventListener("touchstart", touch, { passive: true });
 }
 
 /** What the finger was aimed at is under it again. */
-function putBack(list: Element, glides: boolean): void {
+function putBack(list: Element): void {
   const stood = before.get(list);
   if (!stood || performance.now() >= stood.until) return;
   list.replaceChildren(...stood.rows);
-  if (glides) return;
   // Whoever has just come back is led along with what they had opened (left-off.ts).
   for (let area = list.parentElement; area; area = area.parentElement)
     area.scrollTop += list.getBoundingClientRect().top - stood.top;

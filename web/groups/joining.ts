@@ -88,7 +88,10 @@ const resolve = async (uri: string): Promise<Resolved> =>
   fit(RESOLVED, await query("/api/a2a/groups/resolve", { uri })).resolve;
 
 async function groupJoinResolve(button: HTMLButtonElement): Promise<void> {
-  const uri = linkIn(typedIn("grp-join-uri"));
+  const field = document.getElementById(fieldId("grp-join-uri")) as HTMLInputElement;
+  const uri = linkIn(field.value);
+  // The words around it go nowhere, and would keep the form open as half typed.
+  field.value = uri;
   if (!uri) return say("先贴群链接");
   say("");
   const word = button.textContent;

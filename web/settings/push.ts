@@ -34,10 +34,13 @@ export async function pushRead(): Promise<void> {
   say(Notification.permission === "granted" && !!subscription);
 }
 
-/** Chrome on a phone without Google's services can't, nor can most phones in China. */
+/** Subscribes, or says why the browser can't: on most phones in China its push service is out of reach. */
 const subscribe = (to: PushManager, applicationServerKey: BufferSource): Promise<PushSubscription> =>
-  to.subscribe({ userVisibleOnly: true, applicationServerKey }).catch(() => {
-    throw new Error(t("这个浏览器连不上它的推送服务"));
+  to.subscribe({ userVisibleOnly: true, applicationServerKey }).catch(({ name, message }: Error) => {
+    // Some browsers call this an AbortError, too.
+    if (name === "NotAllowedError" || /permission/i.test(message))
+      throw new Error(t("没有授权通知，无法推送"));
+    throw new Error(name === "AbortError" ? t("这个浏览器连不上它的推送服务") : message);
   });
 
 async function mEnablePush(): Promise<void> {

@@ -8,6 +8,7 @@ import { drawRows, keepFocus, type Row } from "../../core/keyed";
 import { t } from "../../core/labels";
 import { html, type Markup, type Part } from "../../core/markup";
 import { fit } from "../../core/shape";
+import { perTab, stored } from "../../core/stored";
 import { ask } from "../request";
 import { read, tell, tellStep } from "./requests";
 import { $, go, isShowing, onScreen, say } from "./screens";
@@ -34,6 +35,8 @@ type Avatar =
 let avatar: Avatar = { kind: "default" };
 
 const field = (): HTMLInputElement => $("name");
+/** Until it is saved. Its owner may have a look at the page that joins a Vozud, and come back. */
+const begunName = stored("qz.first-run.name", "", perTab);
 export const typedName = (): string => field().value.trim();
 const glyph = (): string => [...typedName()][0] ?? "我";
 
@@ -134,6 +137,7 @@ async function submitName(): Promise<void> {
   try {
     const hasSession = await ensureSession(name);
     await tellStep("name", { name });
+    begunName.clear();
     await tellStep("owner_name", { name }).catch(() => {});
     await saveAvatar(hasSession);
     if (isShowing("s2")) go("s3");
@@ -166,7 +170,8 @@ function nameOnPhone(): string {
 const FOCUS_MS = 50;
 
 export async function startNaming(): Promise<void> {
-  renderAvs();
+  suggestName(begunName.get());
+  field().addEventListener("input", () => begunName.set(field().value));
   onScreen("s2", {
     enter() {
       suggestName(nameOnPhone());

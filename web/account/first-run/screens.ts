@@ -26,8 +26,6 @@ export function onScreen(screen: Screen, of: Moments): void {
 export function go(screen: Screen): void {
   moments[showing]?.leave?.();
   showing = screen;
-  // Whoever comes back from the page that joins a Vozud is here again.
-  history.replaceState(null, "", screen === "s0" ? location.pathname : `#${screen}`);
   const place = SCREENS.indexOf(screen);
   document.body.classList.toggle("welcome", place === 0);
   for (const one of SCREENS) $(one).hidden = one !== screen;

@@ -50,6 +50,10 @@ export function pcQuoteSet(input: HTMLTextAreaElement, quoted: Quoted): void {
   showQuote(composerOf(input)!);
 }
 
+/** Whom the quote has called in the text itself. */
+export const pcQuoteCall = (input: HTMLTextAreaElement): string | undefined =>
+  quotes.get(input.dataset.draftKey ?? "")?.call;
+
 /** Puts the quote at the head of a text back, unless there is another one, and returns the rest. */
 export function pcQuoteBack(draftKey: string, text: string, about: object = {}): string {
   const quoted = chatQuoted(text);
@@ -113,21 +117,17 @@ addEventListener("storage", ({ key }) => {
   }
 });
 
-/**
- * The owner quotes nobody any more, or somebody else: who was only called for the quote isn't any more either. Says whether
- * `next` is, who stays called.
- */
-export function pcQuoteClear(part: Element, next?: string): boolean {
+/** The owner quotes nobody any more, or somebody else: who was only called for the quote isn't any more either. */
+export function pcQuoteClear(part: Element): void {
   const composer = composerOf(part);
   const input = composer?.querySelector("textarea");
-  if (!composer || !input) return false;
+  if (!composer || !input) return;
   const { call } = quotes.get(keyOf(composer)) ?? {};
   drop(composer);
   const at = call ? input.value.indexOf(call) : -1;
-  if (at < 0 || call === next) return at >= 0;
+  if (at < 0) return;
   input.setRangeText("", at, at + call!.length, "preserve");
   input.dispatchEvent(new Event("input", { bubbles: true }));
-  return false;
 }
 
 function drop(composer: HTMLElement): void {

@@ -1,5 +1,7 @@
 // A conversation isn't redrawn while the owner selects text in it, or the selection would be gone.
 
+import { hasMouse } from "../../core/layout";
+
 const HELD_MAX = 15;
 let held = 0;
 /** Whether anything may be selected. Asking the browser makes it lay out the page, which is too much for each word. */
@@ -19,9 +21,9 @@ export function selectedIn(area: Element): boolean {
 }
 
 /**
- * True when a redraw must wait. On the phone it waits until the selection ends; on the desktop, where selections are
- * forgotten, it doesn't for ever.
+ * True when a redraw must wait. On the phone it waits until the selection ends; by mouse, where selections are forgotten, it
+ * doesn't for ever.
  */
 export function selectionHolds(pane: Element, phone: boolean): boolean {
-  return selectedIn(pane) && (phone || held++ < HELD_MAX);
+  return selectedIn(pane) && ((phone && !hasMouse()) || held++ < HELD_MAX);
 }

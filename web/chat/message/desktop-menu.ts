@@ -15,7 +15,7 @@ import { closeByMask, openLayer } from "../../core/surfaces/layers";
 import { openMenu } from "../../core/surfaces/menu";
 import { inputOnScreen } from "../composer/composer";
 import { chatCopyMsg } from "../composer/copied-message";
-import { pcQuoteClear, pcQuoteSet } from "../composer/quote-chip";
+import { pcQuoteCall, pcQuoteClear, pcQuoteSet } from "../composer/quote-chip";
 import { inOneLine, OWNER } from "../composer/quotes";
 import { BUBBLES } from "../conversation/arrow-keys";
 import { chatDelDo, chatDelOf, chatRecallDo, chatRecallOf } from "./recall";
@@ -103,11 +103,14 @@ function quote(bubble: HTMLElement, name: string, text: string): void {
   const { fp, at } = (input.id === "grp-input" && bubble.closest<HTMLElement>("[data-fp]")?.dataset) || {};
   const mention = fp && inOneLine(at || byName.grpAtName?.(fp, name) || "");
   const call = mention ? `@${mention} ` : undefined;
-  const isCalled = pcQuoteClear(input, call);
-  const calls = call !== undefined && !input.value.includes(call);
-  pcQuoteSet(input, { name, text, qid, mid, call: calls || isCalled ? call : undefined });
+  const isThere = () => call !== undefined && input.value.includes(call);
+  // Quoted once more, they stay called where they are.
+  const staysCalled = isThere() && pcQuoteCall(input) === call;
+  if (!staysCalled) pcQuoteClear(input);
+  const isNew = !isThere();
+  pcQuoteSet(input, { name, text, qid, mid, call: staysCalled || isNew ? call : undefined });
   getSelection()?.removeAllRanges();
-  if (mention && calls) byName.grpMentionInsert?.(mention);
+  if (mention && isNew) byName.grpMentionInsert?.(mention);
   else input.focus();
 }
 
