@@ -1,4 +1,4 @@
-// How times, durations, amounts and long texts are written, the same on every page.
+// How times, durations, sizes, amounts and long texts are written, the same on every page.
 
 import { byName } from "./by-name";
 

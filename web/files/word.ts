@@ -1,5 +1,6 @@
-// Word documents, page by page. The library draws what the document says, styles included, so it draws them into a tree
-// of their own: there they can't change the look of the panel. Nothing in a document runs.
+// Reads Word documents and shows them page by page: a library does both, once the file is as it needs it (word-source.ts). It
+// draws what the document says, styles included, so that stands in a tree of its own, where it can't change the look of the panel.
+// Nothing in a document runs.
 
 import { draw, html, replace } from "../core/markup";
 import { fileCard } from "./cards";

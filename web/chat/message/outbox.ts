@@ -11,7 +11,7 @@
 //   channel("g", { apart: true, post: (message) => say(…), history: async (to) => ownWordsIn(await read(to)) });
 //
 // and its composer sends with `chatSend`. Whether a message has arrived is found out in arrivals.ts, and what its owner hears of
-// a refusal stands in refusals.ts.
+// a refusal stands in refusals.ts. The words survive a reload (outbox-store.ts), the files don't.
 
 import { onceEach } from "../../core/asking";
 import { beginAnother, type Exposed, expose, PATIENCE_MS } from "../../core/by-name";

@@ -1,6 +1,5 @@
-// One conversation segment with the whole window to itself. Opening it makes it the current one of its agent, so what
-// draws conversations on the chat page draws it here as well. Also here: beginning a new one, and the menu that
-// deletes one.
+// One conversation segment with the whole window to itself: a new one begins here (`sessNew`), others are opened or deleted. The
+// one that opens becomes the current one of its agent, so what draws conversations on the chat page draws it here as well.
 
 import { pressable } from "../../core/buttons";
 import { byName, type Exposed, expose } from "../../core/by-name";

@@ -1,4 +1,5 @@
-// Which of the owner's conversations is the current one everywhere: the one that they have opened or begun last.
+// Which of the owner's conversations is the current one everywhere: the one that they have opened or begun last. The daemon is told
+// of it here, and asked for new ones.
 
 import { latest } from "../../core/asking";
 import { beginAnother } from "../../core/by-name";
