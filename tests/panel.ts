@@ -59,6 +59,7 @@ export const test = base.extend<Fixtures>({
       await historyFollowed(page);
       return back(options);
     };
+    tapAsAHand(page);
     await use(page);
     // Lets a last word through that is still on its way.
     if (!page.isClosed()) await page.evaluate(() => 0).catch(() => {});
@@ -103,6 +104,29 @@ const historyFollowed = (page: Page): Promise<unknown> =>
     const { layers, at } = history.state ?? {};
     return (at === location.href ? layers : 0) === document.querySelectorAll("[aria-modal=true]").length;
   });
+
+/** So soon after the rows of a list have moved, a finger finds those that stood there before (web/core/stay-put.ts). */
+const QUICK_MS = 400;
+
+const orderAround = (row: Locator): Promise<string | undefined> =>
+  row.evaluate((part) => part.closest("#wx-rows")?.textContent ?? undefined);
+
+/** Whoever taps on a row has seen where it stands. */
+function tapAsAHand(page: Page): void {
+  const locators = Object.getPrototypeOf(page.locator("html")) as Locator & { isHand?: boolean };
+  if (locators.isHand) return;
+  const { tap } = locators;
+  locators.isHand = true;
+  locators.tap = async function (this: Locator, options) {
+    for (let seen = await orderAround(this); seen !== undefined; ) {
+      await new Promise((over) => setTimeout(over, QUICK_MS));
+      const order = await orderAround(this);
+      if (order === seen) break;
+      seen = order;
+    }
+    return tap.call(this, options);
+  };
+}
 
 /** Spells a word as an input method does: its letters stand in the field, and are still being worked on. */
 export async function spell(

@@ -58,7 +58,7 @@ test.describe("the floating window", () => {
 });
 
 test.describe("notifications on the phone", () => {
-  test.use(phone);
+  test.use({ ...phone, serviceWorkers: "allow" });
 
   const REASONS: [name: string, message: string, says: string][] = [
     ["AbortError", "Registration failed - push service error", "这个浏览器连不上它的推送服务"],

@@ -1,6 +1,7 @@
 // A list that orders itself leaves its rows where they are while somebody is about to press one: while a finger touches it, or the
 // mouse has moved on it of late. A mouse that only lies there holds nothing back. The next drawing puts them in order.
 
+import { CONTROLS } from "./controls";
 import { keyOf, type Row } from "./keyed";
 
 const MOUSE_MS = 5000;
@@ -57,6 +58,8 @@ function putBack(list: Element): void {
     area.scrollTop += list.getBoundingClientRect().top - stood.top;
 }
 
+const canBePressed = (row: Element): boolean => row.matches(CONTROLS) || row.querySelector(CONTROLS) !== null;
+
 /** These rows in the order in which they are to be drawn now. A new one puts all in order. */
 export function staying(list: Element, rows: readonly Row[]): readonly Row[] {
   if (!staysUntil.has(list)) watch(list);
@@ -64,7 +67,8 @@ export function staying(list: Element, rows: readonly Row[]): readonly Row[] {
   const isNew = ({ key }: Row) => !places.has(key);
   if (performance.now() < staysUntil.get(list)! && !rows.some(isNew))
     return [...rows].sort((a, b) => places.get(a.key)! - places.get(b.key)!);
-  const moves = list.hasChildNodes() && rows.some(({ key }, i) => places.get(key) !== i);
+  // Nobody had aimed at "载入中…", nor at where there was nothing.
+  const moves = [...list.children].some((row, i) => keyOf(row) !== rows[i]?.key && canBePressed(row));
   // Of several drawings in a row nobody has seen but what stood there before the first.
   if (moves && performance.now() >= (before.get(list)?.until ?? 0))
     before.set(list, {
