@@ -2,11 +2,13 @@
 
 import type { Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
+import { withModules } from "./modules";
 import { desktop, expect, phone, test } from "./panel";
 import { prepareWalk } from "./walk";
 import type { Look, Walk } from "./walk-page";
 
 declare const __walk: Walk;
+declare const modules: typeof import("../web/core/address");
 
 const LIN = "linwan0000000000000000";
 const NEW = "shenmo0000000000000000";
@@ -310,6 +312,25 @@ test.describe("on the phone", () => {
     ]);
     await press(page, "通讯录");
     await expect(contact(page, "沈默")).toContainText("等对方同意");
+  });
+
+  test("a card is found among the words that were copied with it", async ({ page }) => {
+    await withModules(page, "core/address");
+    await page.goto("/#/changelog");
+    const named = "quazel://card?v=2&name=小雨（产品）&relay=relay.example";
+    const copied = [
+      [`加我：${CARD}，加上跟我说一声`, CARD],
+      [`(${CARD}).`, CARD],
+      [`${CARD},加上跟我说一声`, CARD],
+      [`${CARD}, add me`, CARD],
+      [`<${named}>。`, named],
+      [" 随便写的 ", "随便写的"],
+    ];
+    const found = await page.evaluate(
+      (texts) => texts.map(modules.linkIn),
+      copied.map(([text]) => text!),
+    );
+    expect(found).toEqual(copied.map(([, card]) => card));
   });
 
   test("others scan the owner's card from the screen", async ({ page }) => {

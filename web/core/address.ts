@@ -13,12 +13,12 @@ export const PANEL_PAGE = "/index.html";
 /** Only such addresses of others become links, or are opened. */
 export const isWebAddress = (address: string): boolean => /^https?:\/\//i.test(address);
 
-/**
- * A link to a person or a group, without the words that were copied with it from a chat. In Chinese they may follow without a
- * blank, behind a comma of their own.
- */
+/** From the first of these on, unless more of the link follows: names in it may hold some. */
+const BEHIND_LINK = /[,;<>"()，。；：！？、…（）「」『』【】《》“”‘’](?!.*&\w+=).*$/;
+
+/** A link to a person or a group, without the words that were copied with it from a chat. They may follow without a blank. */
 export const linkIn = (text: string): string =>
-  /quazel:\/\/[^\s，。；：！？、…（）「」『』【】《》“”‘’]+/i.exec(text)?.[0] ?? text.trim();
+  /quazel:\/\/\S+/i.exec(text)?.[0].replace(BEHIND_LINK, "") ?? text.trim();
 
 /** Null for what is no address. */
 export function parsed(address: string, base?: string): URL | null {

@@ -17,10 +17,11 @@ const PLACE = {
   /** Finds the list again in a page that is drawn anew. */
   list: "",
   top: 0,
+  /** Where the list itself stood in the window: a banner above it may be gone by then. */
+  below: 0,
   opened: false,
   /**
-   * What was opened, or else stood in the middle, and how far down in the window: a banner above the list may be gone by then.
-   * Out of sight, heights are only estimates.
+   * What was opened, or else stood in the middle, and how far down in the window. Out of sight, heights are only estimates.
    */
   item: "",
   down: 0,
@@ -80,6 +81,7 @@ function placesNow(): Place[] {
   return lists.map((list) => ({
     list: selectorOf(list),
     top: list.scrollTop,
+    below: list.getBoundingClientRect().top,
     opened: !isConversation(list) && list.contains(clicked),
     ...itemOf(list),
   }));
@@ -122,12 +124,13 @@ function leadTo(places: readonly Place[]): void {
   let frame = 0;
   const lead = (framesLeft: number) => {
     let hasMoved = false;
-    for (const { list, top, item, down } of places) {
+    for (const { list, top, below, item, down } of places) {
       const scroller = view.querySelector(list);
       if (!scroller) continue;
       const there = item ? scroller.querySelector(item) : null;
       const before = scroller.scrollTop;
-      scroller.scrollTop = there ? before + there.getBoundingClientRect().top - down : top;
+      const { top: now } = scroller.getBoundingClientRect();
+      scroller.scrollTop = there ? before + there.getBoundingClientRect().top - down : top + now - below;
       hasMoved ||= Math.abs(scroller.scrollTop - before) >= 1;
     }
     if (hasMoved) goOn();

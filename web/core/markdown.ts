@@ -249,7 +249,8 @@ export function withColumns(text: string): Markup {
   let from = 0;
   for (let i = 0; i < lines.length; i++) {
     const rows = pastedAt(lines, i, (words) => html`${words}`);
-    if (!rows) continue;
+    // Code may have tabs between its words, too, but it begins with one.
+    if (!rows || lines.slice(i, rows.end + 1).every((line) => line.startsWith("\t"))) continue;
     parts.push(lines.slice(from, i).join("\n"), rows.markup);
     i = rows.end;
     from = i + 1;

@@ -20,7 +20,8 @@ function moved(wasAway = !isSomebodyThere()): void {
 }
 
 const quiet = { capture: true, passive: true };
-for (const hand of ["pointerdown", "keydown", "wheel"]) addEventListener(hand, () => moved(), quiet);
+// Some hands are only heard as a click: those of a screen reader, or a voice that names a button.
+for (const hand of ["pointerdown", "keydown", "wheel", "click"]) addEventListener(hand, () => moved(), quiet);
 addEventListener(
   "pointermove",
   ({ movementX, movementY }) => {
