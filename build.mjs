@@ -30,7 +30,7 @@ const PANEL = "web/panel.ts";
 /** The oldest browsers that the panel runs in. README.md and web/too-old.js name them as well. */
 const target = ["chrome90", "safari16"];
 /** What they lack comes before everything else. */
-const inject = ["web/core/older-browsers.ts"];
+const inject = ["web/core/device/older-browsers.ts"];
 
 const common = {
   absWorkingDir: root,

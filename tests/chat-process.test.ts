@@ -12,7 +12,7 @@ declare const modules: typeof import("../web/chat/conversation/paging") &
   typeof import("../web/chat/steps/panel") &
   typeof import("../web/chat/steps/wiring") &
   typeof import("../web/chat/message/turns") &
-  typeof import("../web/core/keyed") &
+  typeof import("../web/core/drawing/keyed") &
   typeof import("../web/core/markup");
 
 test.describe("steps", () => {
@@ -155,7 +155,7 @@ async function openPanel(page: Page): Promise<void> {
     "chat/steps/panel",
     "chat/steps/wiring",
     "chat/message/turns",
-    "core/keyed",
+    "core/drawing/keyed",
     "core/markup",
   ];
   await withModules(page, ...names);

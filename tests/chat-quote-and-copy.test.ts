@@ -8,9 +8,9 @@ import { desktop, expect, phone, test } from "./panel";
 declare const modules: typeof import("../web/chat/message/desktop-menu") &
   typeof import("../web/chat/composer/quote-chip") &
   typeof import("../web/chat/message/recall") &
-  typeof import("../web/core/copy") &
-  typeof import("../web/core/follow") &
-  typeof import("../web/core/markdown") &
+  typeof import("../web/core/input/copy") &
+  typeof import("../web/core/scrolling/follow") &
+  typeof import("../web/core/drawing/markdown") &
   typeof import("../web/core/markup") &
   typeof import("../web/core/page") &
   typeof import("../web/chat/composer/quotes");
@@ -25,9 +25,9 @@ async function openConversation(page: Page): Promise<void> {
     "chat/message/desktop-menu",
     "chat/composer/quote-chip",
     "chat/message/recall",
-    "core/copy",
-    "core/follow",
-    "core/markdown",
+    "core/input/copy",
+    "core/scrolling/follow",
+    "core/drawing/markdown",
     "core/markup",
     "core/page",
     "chat/composer/quotes",

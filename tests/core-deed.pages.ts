@@ -1,17 +1,17 @@
 // A page that only the tests have: a post office, which does everything by `deed`.
 
 import { route } from "../web/core/address";
-import { btn } from "../web/core/buttons";
 import { type Exposed, expose, theElement } from "../web/core/by-name";
-import { api } from "../web/core/daemon";
-import { deed, hasBecome, type Send } from "../web/core/deed";
-import { toast } from "../web/core/feedback";
 import { boot } from "../web/core/frame/boot";
 import { html, type Markup } from "../web/core/markup";
-import { openPage } from "../web/core/pages";
+import { btn } from "../web/core/page-parts/buttons";
+import { openPage } from "../web/core/page-parts/pages";
+import { show } from "../web/core/page-parts/show";
+import { api } from "../web/core/requests/daemon";
+import { deed, hasBecome, type Send } from "../web/core/requests/deed";
 import { fit } from "../web/core/shape";
-import { show } from "../web/core/show";
 import { uiPrompt } from "../web/core/surfaces/dialogs";
+import { toast } from "../web/core/toasts/toast";
 import { rail, routes } from "../web/routes";
 
 const LETTERS = { sent: 0 };

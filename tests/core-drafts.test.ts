@@ -6,20 +6,20 @@ import { expect, test } from "./panel";
 
 declare const modules: typeof import("../web/chat/composer/drafts") &
   typeof import("../web/chat/message/outbox") &
-  typeof import("../web/core/daemon") &
+  typeof import("../web/core/requests/daemon") &
   typeof import("../web/core/markup") &
   typeof import("../web/core/page") &
-  typeof import("../web/core/typing");
+  typeof import("../web/core/input/typing");
 
 test.beforeEach(async ({ page }) => {
   await withModules(
     page,
     "chat/composer/drafts",
     "chat/message/outbox",
-    "core/daemon",
+    "core/requests/daemon",
     "core/markup",
     "core/page",
-    "core/typing",
+    "core/input/typing",
   );
   await page.goto("/#/changelog");
 });

@@ -3,11 +3,11 @@
 
 import { route } from "../web/core/address";
 import { callUp } from "../web/core/by-name";
-import { folder } from "../web/core/folders";
 import { boot } from "../web/core/frame/boot";
 import { draw, html } from "../web/core/markup";
 import { $view } from "../web/core/page";
-import { mShell } from "../web/core/phone-frame";
+import { folder } from "../web/core/page-parts/folders";
+import { mShell } from "../web/core/page-parts/phone-frame";
 import { rail, routes } from "../web/routes";
 
 interface Bakery {

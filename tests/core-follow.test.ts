@@ -4,14 +4,14 @@ import type { Page } from "@playwright/test";
 import { withModules } from "./modules";
 import { expect, test } from "./panel";
 
-declare const modules: typeof import("../web/core/follow") &
+declare const modules: typeof import("../web/core/scrolling/follow") &
   typeof import("../web/core/markup") &
   typeof import("../web/core/page") &
-  typeof import("../web/core/typing");
+  typeof import("../web/core/input/typing");
 
 /** A conversation of tall rows over a composer, as it is when somebody has just opened it. */
 test.beforeEach(async ({ page }) => {
-  await withModules(page, "core/follow", "core/markup", "core/page", "core/typing");
+  await withModules(page, "core/scrolling/follow", "core/markup", "core/page", "core/input/typing");
   await page.goto("/#/changelog");
   // The first move of a mouse counts as none: it comes from nowhere.
   await page.mouse.move(0, 0);

@@ -1,17 +1,17 @@
 // A page that only the tests have: a diary, written the way any page is, without a thought of owners in a hurry.
 
 import { route } from "../web/core/address";
-import { btn } from "../web/core/buttons";
 import { type Exposed, expose } from "../web/core/by-name";
-import { deed } from "../web/core/deed";
-import { formLine } from "../web/core/forms";
 import { boot } from "../web/core/frame/boot";
 import { isMobileMode } from "../web/core/layout";
 import { html, type Markup } from "../web/core/markup";
-import { openPage } from "../web/core/pages";
-import { listRow, rowList } from "../web/core/pieces";
+import { btn } from "../web/core/page-parts/buttons";
+import { formLine } from "../web/core/page-parts/forms";
+import { openPage } from "../web/core/page-parts/pages";
+import { listRow, rowList } from "../web/core/page-parts/pieces";
+import { show } from "../web/core/page-parts/show";
 import { refreshPage } from "../web/core/redraw";
-import { show } from "../web/core/show";
+import { deed } from "../web/core/requests/deed";
 import { openBox } from "../web/core/surfaces/dialogs";
 import { closeDrawer, openDrawer } from "../web/core/surfaces/drawer";
 import { mCloseSheet, mSheet } from "../web/core/surfaces/phone-sheets";

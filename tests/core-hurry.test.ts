@@ -6,7 +6,7 @@ import type { Daemon } from "./daemon";
 import { withModules, withPages } from "./modules";
 import { desktop, expect, follow, laterAnswer, phone, test } from "./panel";
 
-declare const modules: typeof import("../web/core/daemon") & typeof import("../web/core/idle");
+declare const modules: typeof import("../web/core/requests/daemon") & typeof import("../web/core/idle");
 
 const deeds = (daemon: Daemon) => daemon.requests("/api/diary*");
 const layer = (page: Page) => page.locator("[aria-modal=true]").first();
@@ -229,7 +229,7 @@ test("what can wait leaves connections for what the owner waits for, and so does
   page,
   daemon,
 }) => {
-  await withModules(page, "core/daemon", "core/idle");
+  await withModules(page, "core/requests/daemon", "core/idle");
   await page.clock.install();
   await page.goto("/#/changelog");
   await page.clock.pauseAt(Date.now() + 60_000);

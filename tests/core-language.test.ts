@@ -5,7 +5,7 @@ import type { Named } from "../web/core/by-name";
 import { withModules } from "./modules";
 import { expect, test } from "./panel";
 
-declare const modules: typeof import("../web/core/format");
+declare const modules: typeof import("../web/core/words/format");
 
 /** Calls one of the language layer's functions on the page. */
 function call<K extends keyof Named>(page: Page, name: K, ...args: Parameters<Named[K]>) {
@@ -186,7 +186,7 @@ test("texts that lack their English can be listed, the most frequent first", asy
 });
 
 test("in English a month is a word: some read 3-07 as the third of July", async ({ page }) => {
-  await withModules(page, "core/format");
+  await withModules(page, "core/words/format");
   const written = () =>
     page.evaluate(() => {
       const { fmtTime, fmtRowTime, fmtDayHM, fmtTimeSec } = modules;

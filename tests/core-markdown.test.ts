@@ -1,6 +1,6 @@
 // The markdown of messages: what it becomes, that nothing in it can run, and that no text makes it slow.
 
-import { mdActivity } from "../web/core/markdown";
+import { mdActivity } from "../web/core/drawing/markdown";
 import { expect, test } from "./panel";
 
 const link = (address: string, text = address) =>

@@ -2,15 +2,15 @@
 
 import { route } from "../web/core/address";
 import { byName } from "../web/core/by-name";
-import { api } from "../web/core/daemon";
-import { errCard } from "../web/core/feedback";
 import { boot } from "../web/core/frame/boot";
 import { draw, html } from "../web/core/markup";
 import { viewGuard } from "../web/core/page";
-import { mBell, mShell, mTopTint } from "../web/core/phone-frame";
+import { mBell, mShell, mTopTint } from "../web/core/page-parts/phone-frame";
+import { mSpin } from "../web/core/page-parts/snapshots";
+import { api } from "../web/core/requests/daemon";
 import { fit } from "../web/core/shape";
-import { mSpin } from "../web/core/snapshots";
 import { mConfirm, mSheet } from "../web/core/surfaces/phone-sheets";
+import { errCard } from "../web/core/toasts/toast";
 import { rail, routes } from "../web/routes";
 
 const pages = [

@@ -1,13 +1,20 @@
 // A page that only the tests have: every shared piece, the way pages put them together, with names that are too long.
 
 import { route } from "../web/core/address";
-import { appIconHTML } from "../web/core/app-icon";
-import { btn, iconBtn } from "../web/core/buttons";
 import { type Exposed, expose, theValue } from "../web/core/by-name";
-import { choicePair, formLine, openingChoice, settingRow, stepsBar, theTick } from "../web/core/forms";
+import { icon } from "../web/core/drawing/icons";
 import { boot } from "../web/core/frame/boot";
-import { icon } from "../web/core/icons";
 import { draw, html, type Markup } from "../web/core/markup";
+import { appIconHTML } from "../web/core/page-parts/app-icon";
+import { btn, iconBtn } from "../web/core/page-parts/buttons";
+import {
+  choicePair,
+  formLine,
+  openingChoice,
+  settingRow,
+  stepsBar,
+  theTick,
+} from "../web/core/page-parts/forms";
 import {
   choiceChips,
   openColumns,
@@ -19,7 +26,7 @@ import {
   toolbar,
   viewSwitch,
   wordChoice,
-} from "../web/core/pages";
+} from "../web/core/page-parts/pages";
 import {
   dataTable,
   figures,
@@ -30,7 +37,7 @@ import {
   statusDot,
   statusPill,
   trouble,
-} from "../web/core/pieces";
+} from "../web/core/page-parts/pieces";
 import { openDrawer } from "../web/core/surfaces/drawer";
 import { rail, routes } from "../web/routes";
 

@@ -6,8 +6,8 @@ import type { Daemon } from "./daemon";
 import { withModules } from "./modules";
 import { asTimePasses, desktop, expect, phone, test } from "./panel";
 
-declare const modules: typeof import("../web/core/fields") &
-  typeof import("../web/core/keyed") &
+declare const modules: typeof import("../web/core/requests/fields") &
+  typeof import("../web/core/drawing/keyed") &
   typeof import("../web/core/markup");
 
 /** Another device with the same owner. */
@@ -409,7 +409,7 @@ test("a model that is typed while no list can be had stays when one comes, and i
 test("what is chosen stays while its list is read anew, and what is typed however often that comes", async ({
   page,
 }) => {
-  await withModules(page, "core/fields", "core/keyed", "core/markup");
+  await withModules(page, "core/requests/fields", "core/drawing/keyed", "core/markup");
   await page.goto("/#/changelog");
   const list = '<select id="model"><option>usual</option><option>large</option></select>';
   const waits = '<select id="model" disabled><option>…</option></select>';

@@ -15,13 +15,13 @@ import {
   tokToMega,
   trunc,
   uKfmt,
-} from "../web/core/format";
+} from "../web/core/words/format";
 import { withModules } from "./modules";
 import { expect, follow, phone, test } from "./panel";
 
-declare const modules: typeof import("../web/core/app-icon") &
-  typeof import("../web/core/runners") &
-  typeof import("../web/core/square-picture");
+declare const modules: typeof import("../web/core/page-parts/app-icon") &
+  typeof import("../web/core/words/runners") &
+  typeof import("../web/core/device/square-picture");
 
 test("how long ago something was is told in whole units, within the limits of each page", () => {
   const now = Date.parse("2026-03-07T09:05:00");
@@ -97,7 +97,7 @@ test("a key is handed over whole, also an encrypted one, and what is too long fo
 });
 
 test("a runner has a name, and an unknown one its id", async ({ page }) => {
-  await withModules(page, "core/runners");
+  await withModules(page, "core/words/runners");
   await page.goto("/");
   const names = () =>
     page.evaluate(() => {
@@ -110,7 +110,7 @@ test("a runner has a name, and an unknown one its id", async ({ page }) => {
 });
 
 test("an app without a logo always has the same colour", async ({ page }) => {
-  await withModules(page, "core/app-icon");
+  await withModules(page, "core/page-parts/app-icon");
   await page.goto("/");
   const icons = await page.evaluate(() =>
     [{ name: "" }, { name: "a" }, { name: "日程管家" }, { name: "a", logo: '/x".png' }].map(
@@ -124,7 +124,7 @@ test("an app without a logo always has the same colour", async ({ page }) => {
 });
 
 test("a photo becomes a small square that shows all of it", async ({ page }) => {
-  await withModules(page, "core/square-picture");
+  await withModules(page, "core/device/square-picture");
   await page.goto("/");
   const seen = await page.evaluate(async () => {
     const photo = new OffscreenCanvas(1000, 500);

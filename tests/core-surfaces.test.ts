@@ -11,7 +11,7 @@ declare const modules: typeof import("../web/core/surfaces/dialogs") &
   typeof import("../web/core/surfaces/layers") &
   typeof import("../web/core/surfaces/phone-sheets") &
   typeof import("../web/core/markup") &
-  typeof import("../web/core/panel-actions");
+  typeof import("../web/core/requests/panel-actions");
 declare const answers: unknown[];
 /** A full-screen layer with two buttons; the first closes it. */
 declare const viewer: { open(id: string): void; close(id: string): void };
@@ -638,7 +638,7 @@ for (const [whose, [address, name, first, last]] of Object.entries(menus)) {
 const LONG = "分身正在更新，请过几分钟再试一次。".repeat(4);
 
 test("stopping everything says how many runs it stopped", async ({ page, daemon }) => {
-  await withModules(page, "core/panel-actions");
+  await withModules(page, "core/requests/panel-actions");
   await page.goto("/");
   for (const [answer, said] of [
     [{ body: { stopped: 2 } }, "⏹ 已停止 2 个进行中的运行"],
@@ -660,7 +660,7 @@ test("signing out reloads the page, unless nobody heard of it or it was refused"
   page,
   daemon,
 }) => {
-  await withModules(page, "core/panel-actions");
+  await withModules(page, "core/requests/panel-actions");
   await page.goto("/");
   await daemon.overrule({ path: "/api/auth/logout", status: 500, body: { error: "写不进去" }, times: 1 });
   await page.evaluate(() => modules.doLogout());

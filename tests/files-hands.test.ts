@@ -3,7 +3,7 @@
 import type { Page } from "@playwright/test";
 import { png } from "../daemon/files/pictures-and-sound";
 import type { Named } from "../web/core/by-name";
-import type {} from "../web/files/viewer";
+import type {} from "../web/files/viewer/viewer";
 import { addressOf, openFile, openMadeUp } from "./files-open";
 import { expect, phone, test } from "./panel";
 

@@ -2,7 +2,7 @@
 
 import type { Page } from "@playwright/test";
 import type { Named } from "../web/core/by-name";
-import type {} from "../web/files/viewer";
+import type {} from "../web/files/viewer/viewer";
 
 const IN_WORKSPACE = "/api/files/dl?root=workspace&path=";
 export const addressOf = (path: string): string => IN_WORKSPACE + encodeURIComponent(path);

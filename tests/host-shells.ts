@@ -7,7 +7,7 @@
 //   await app.event("qz-share-in");
 
 import type { Page } from "@playwright/test";
-import type { AndroidApp, DesktopShell, host } from "../web/core/host";
+import type { AndroidApp, DesktopShell, host } from "../web/core/device/host";
 
 type Injected = Partial<typeof host> & { __qzFloatNode?: boolean; QZ_LOGIN_FETCH_TIMEOUT_MS?: number };
 type DesktopAbilities = { [K in keyof DesktopShell]?: boolean };

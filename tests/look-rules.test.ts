@@ -5,9 +5,9 @@ import { copyFileSync, mkdirSync, writeFileSync } from "node:fs";
 import { expect, test } from "@playwright/test";
 
 function faultsIn(folder: string, files: Record<string, string>): string[] {
-  for (const sub of ["core", "assets", "wiki"]) mkdirSync(`${folder}/web/${sub}`, { recursive: true });
+  for (const sub of ["core/look", "assets", "wiki"]) mkdirSync(`${folder}/web/${sub}`, { recursive: true });
   for (const sheet of ["palette", "tokens"])
-    copyFileSync(`web/core/${sheet}.css`, `${folder}/web/core/${sheet}.css`);
+    copyFileSync(`web/core/look/${sheet}.css`, `${folder}/web/core/look/${sheet}.css`);
   for (const [name, text] of Object.entries(files)) writeFileSync(`${folder}/web/${name}`, text);
   const check = spawnSync(process.execPath, ["tools/look.mjs", folder], { encoding: "utf8" });
   const lines = check.stderr.split("\n").filter(Boolean);
@@ -55,7 +55,7 @@ test("each raw measure is found in its line, with what to write instead", () => 
       "web/wiki/page.css:3: 600 15px / 1.5 var(--cf-font) → font: var(--t14)",
       "web/wiki/page.css:4: 1.6 → a text with its line, such as font: var(--t13)",
       "web/wiki/page.css:5: #2f7574 → var(--act)",
-      "web/wiki/page.css:6: white → a colour of web/core/tokens.css",
+      "web/wiki/page.css:6: white → a colour of web/core/look/tokens.css",
       "web/wiki/page.css:8: rgb(80 70 40 / 10%) → color-mix(in srgb, var(--cf-ink) 20%, transparent)",
       "web/wiki/page.css:9: 9px → var(--r)",
       "web/wiki/page.css:10: 11px → var(--s3)",

@@ -105,7 +105,7 @@ const historyFollowed = (page: Page): Promise<unknown> =>
     return (at === location.href ? layers : 0) === document.querySelectorAll("[aria-modal=true]").length;
   });
 
-/** So soon after the rows of a list have moved, a finger finds those that stood there before (web/core/stay-put.ts). */
+/** So soon after the rows of a list have moved, a finger finds those that stood there before (web/core/scrolling/stay-put.ts). */
 const QUICK_MS = 400;
 
 const orderAround = (row: Locator): Promise<string | undefined> =>

@@ -1,5 +1,5 @@
 // Whether everything that can be seen answers a press. What holds for good takes none until it has stood there for a moment
-// (web/core/presses.ts), so a page that draws it anew again and again would hold it back for ever.
+// (web/core/input/presses.ts), so a page that draws it anew again and again would hold it back for ever.
 
 import { CONTROLS, hits, scrolledTo } from "./walk-hits";
 import type { Fault } from "./walk-page";

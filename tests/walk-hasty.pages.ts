@@ -1,18 +1,18 @@
 // A page that only the tests have, with the faults that hasty owners find, each beside the same thing done well.
 
-import "../web/core/presses";
+import "../web/core/input/presses";
 import { route } from "../web/core/address";
-import { btn } from "../web/core/buttons";
 import { type Exposed, expose } from "../web/core/by-name";
-import { api, quietly } from "../web/core/daemon";
-import { deed } from "../web/core/deed";
-import { toast } from "../web/core/feedback";
 import { boot } from "../web/core/frame/boot";
 import { draw, element, html, type Part } from "../web/core/markup";
 import { $view, pageEvery, viewGuard } from "../web/core/page";
-import { openPage } from "../web/core/pages";
-import { show } from "../web/core/show";
+import { btn } from "../web/core/page-parts/buttons";
+import { openPage } from "../web/core/page-parts/pages";
+import { show } from "../web/core/page-parts/show";
+import { api, quietly } from "../web/core/requests/daemon";
+import { deed } from "../web/core/requests/deed";
 import { openBox } from "../web/core/surfaces/dialogs";
+import { toast } from "../web/core/toasts/toast";
 import { rail, routes } from "../web/routes";
 
 const send = () => void fetch("/api/diary", { method: "POST", body: String(Math.random()) });

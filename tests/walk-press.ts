@@ -217,7 +217,7 @@ Object.defineProperty(Event.prototype, "timeStamp", {
   },
 });
 
-/** Time passes, so that what holds for good takes a press as well (web/core/presses.ts). */
+/** Time passes, so that what holds for good takes a press as well (web/core/input/presses.ts). */
 export function readAll(): void {
   ahead += MOMENT_MS;
 }

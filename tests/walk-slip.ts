@@ -1,7 +1,7 @@
 // A slip of the hand: a word is typed into what a button has opened, or something is chosen there, and then a click goes beside
 // it, or a key or the back button is hit. Both have to be there afterwards, or the panel has to ask first.
 
-import { contentOf, type Field, fill, storedIn } from "../web/core/fields";
+import { contentOf, type Field, fill, storedIn } from "../web/core/requests/fields";
 import {
   click,
   fieldsIn,

@@ -13,6 +13,15 @@ import { argv, exit } from "node:process";
  */
 const LAYERS = [
   "core",
+  "core/look",
+  "core/drawing",
+  "core/words",
+  "core/toasts",
+  "core/device",
+  "core/input",
+  "core/requests",
+  "core/scrolling",
+  "core/page-parts",
   "core/surfaces",
   "core/search",
   "core/inspect",
@@ -213,7 +222,7 @@ function checkReasons(file) {
   for (const { index } of codeOf(file).matchAll(/(?<!\breplace\()"\{message\}"/g))
     fault(file, index, `Say what has failed, not only why: "没存上：{message}".`);
   for (const { index } of codeOf(file).matchAll(/\btoast\(\s*messageOf\(/g))
-    fault(file, index, "Say what has failed: do it with deed (web/core/deed.ts).");
+    fault(file, index, "Say what has failed: do it with deed (web/core/requests/deed.ts).");
 }
 
 /** An organization's page says itself how it went, and so does the floating window. */
@@ -221,11 +230,15 @@ const SAY_IT_THEMSELVES = ["web/organizations/frame/methods.ts", "web/matters/fl
 
 /** Whoever changes something past `deed` has to see to lost answers, typed words and owners who have gone on. */
 function checkDeeds(file) {
-  if (!featureOf(file) || file === "web/core/deed.ts" || SAY_IT_THEMSELVES.includes(file)) return;
+  if (!featureOf(file) || file === "web/core/requests/deed.ts" || SAY_IT_THEMSELVES.includes(file)) return;
   for (const { index } of codeOf(file).matchAll(
     /^import \{[^}]*(?<!type )\bchange\b[^}]*\} from "[^"]*\/daemon";/gm,
   ))
-    fault(file, index, "Do it with deed (web/core/deed.ts), which hands you what changes something.");
+    fault(
+      file,
+      index,
+      "Do it with deed (web/core/requests/deed.ts), which hands you what changes something.",
+    );
 }
 
 /** By file, every word of its code but for the names of other files. */

@@ -1,4 +1,4 @@
-// Holds the look of the panel together: sheets take their texts, colours, radii and spaces from web/core/tokens.css, and a
+// Holds the look of the panel together: sheets take their texts, colours, radii and spaces from web/core/look/tokens.css, and a
 // folder's sheet leaves the shared pieces alone. Each raw measure comes with the token that is nearest. No selector makes every
 // change on the page dear, and nobody's browser is too old for what they need.
 
@@ -6,8 +6,8 @@ import { readdirSync, readFileSync } from "node:fs";
 import { join, relative, resolve, sep } from "node:path";
 import { argv, exit } from "node:process";
 
-const TOKENS = "web/core/tokens.css";
-const MEASURES = ["web/core/palette.css", TOKENS];
+const TOKENS = "web/core/look/tokens.css";
+const MEASURES = ["web/core/look/palette.css", TOKENS];
 /** The interface kit that generated apps use stands by itself. */
 const NOT_OURS = /^web\/assets\//;
 /** For pages that have nothing of the panel around them. */

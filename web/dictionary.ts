@@ -1,4 +1,4 @@
-// Joins the English of every folder into the two tables that core/translate.ts reads. Only the panel in English loads
+// Joins the English of every folder into the two tables that core/words/translate.ts reads. Only the panel in English loads
 // this.
 
 import * as account from "./account/en";

@@ -6,7 +6,7 @@ import { goesOn, JOIN_STATUS, type JoinStatus } from "./account/join/records";
 import { SyncProgress, type SyncProgressRec } from "./account/progress";
 import { ask, Refused } from "./account/request";
 import { PANEL_PAGE } from "./core/address";
-import "./core/double-click";
+import "./core/input/double-click";
 import { draw, html } from "./core/markup";
 import { fit } from "./core/shape";
 

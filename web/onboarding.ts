@@ -8,7 +8,7 @@ import { takePermissions } from "./account/first-run/phone";
 import { goWhereTheAddressSays } from "./account/first-run/screens";
 import { callOffLeftJoin } from "./account/join/left";
 import { expose } from "./core/by-name";
-import { host } from "./core/host";
+import { host } from "./core/device/host";
 
 /** The page's own ground begins behind the phone's status bar. */
 const GROUND = "#D2E6DF";

@@ -8,8 +8,8 @@ import { mSession, viewSession } from "./chat/sidebar/session-window";
 import { chat, VOZUD } from "./chat/state";
 import { route } from "./core/address";
 import { byName } from "./core/by-name";
-import { folder } from "./core/folders";
 import type { RailEntries } from "./core/frame/rail";
+import { folder } from "./core/page-parts/folders";
 
 export const rail: RailEntries = {
   main: [
@@ -55,8 +55,8 @@ folder(
 
 folder(() => import("./core/search/palette"), "gsOpen", "gsToggle");
 folder(() => import("./connections/local/picker"), "wxiOpen", "wxiImpOpen");
-folder(() => import("./files/viewer"), "openFile");
-folder(() => import("./files/share"), "mdShareOpen", "fileViewerShare");
+folder(() => import("./files/viewer/viewer"), "openFile");
+folder(() => import("./files/share/share"), "mdShareOpen", "fileViewerShare");
 const files = folder(() => import("./files/centre"));
 folder(
   () => import("./core/inspect/drawers"),

@@ -5,8 +5,8 @@ import { FitAddon } from "@xterm/addon-fit";
 import { Terminal } from "@xterm/xterm";
 import { AGENT_SESSIONS } from "./automation/terminals/records";
 import { PANEL_PAGE } from "./core/address";
+import { leaveWhenSignedOut } from "./core/requests/signed-out";
 import { fit } from "./core/shape";
-import { leaveWhenSignedOut } from "./core/signed-out";
 
 const AGAIN_MS = 1200;
 /** A line that held longer than this was a good one. */

@@ -1,7 +1,7 @@
 // What the engine behind the matters knows of itself: its duties, its runs, what it has judged, and how well it does. Also the
 // data that tests have left, and the way to get rid of it.
 
-import type { AsksDay, DebugSnapshot, Duty, FlowUsage } from "../../web/matters/observation/records";
+import type { AsksDay, DebugSnapshot, Duty, FlowUsage } from "../../web/matters/debug/records";
 import { matters as cast, friends, questions } from "../cast";
 import { ago, stamp } from "../clock";
 import { fields, get, phrase, post } from "../http";

@@ -3,7 +3,7 @@
 // Tests play
 //   wiki.schema   {id, …}   the Vozud changes texts of a node
 
-import type { Schema, SchemaNode } from "../../web/core/schema";
+import type { Schema, SchemaNode } from "../../web/core/requests/schema";
 import { onPlay } from "../controls";
 import { fields, get, patch, post, refuse, remove } from "../http";
 import { known } from "../lists";

@@ -1,8 +1,8 @@
 // Signing in with a finger or a face. In browsers that is a passkey, which holds for the address where it was made; the
 // Android app keeps a token of its own behind the phone's prompt. Setting it up is settings/biometrics.ts.
 
-import { bytesOf, textOf } from "../core/base64url";
-import { host } from "../core/host";
+import { bytesOf, textOf } from "../core/device/base64url";
+import { host } from "../core/device/host";
 import { stored } from "../core/stored";
 import { ask } from "./request";
 

@@ -3,12 +3,12 @@
 // there from the start; the capsule that tells of a sync loads with the first one.
 
 import { byName, type Exposed, expose } from "../core/by-name";
-import { type ApiError, api } from "../core/daemon";
-import { toast } from "../core/feedback";
-import { timeOf } from "../core/format";
+import { type ApiError, api } from "../core/requests/daemon";
+import { isSignedOut, leaveForSignIn } from "../core/requests/signed-out";
 import { fit, isRecord } from "../core/shape";
-import { isSignedOut, leaveForSignIn } from "../core/signed-out";
 import { stored } from "../core/stored";
+import { toast } from "../core/toasts/toast";
+import { timeOf } from "../core/words/format";
 import { joinBegun } from "./join/begun";
 import { ACCOUNT_STATUS, type AccountStatus } from "./records";
 

@@ -2,8 +2,8 @@
 // afterwards, and what the last one has brought. The panel and the page for joining show it with the same words, so this
 // stands by itself: it asks nothing, keeps nothing, and brings its own look.
 
+import { addSheet } from "../core/look/sheets";
 import { esc as coreEsc, html, type Markup, nothing, type Part } from "../core/markup";
-import { addSheet } from "../core/sheets";
 import sheet from "./progress.css" with { type: "text" };
 import type { LastSync, SyncCategory, SyncProgressRec } from "./records";
 import {

@@ -1,6 +1,6 @@
 // What there is to say in plain words and figures about data that moves between the owner's devices (progress.ts).
 
-import { DAY_MS, fmtAgo, timeOf } from "../core/format";
+import { DAY_MS, fmtAgo, timeOf } from "../core/words/format";
 import type { BgSync, LastSync, SyncCategory, SyncTotals } from "./records";
 
 /** A count or a size in whatever form it came; 0 for everything that is none. */

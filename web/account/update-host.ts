@@ -2,7 +2,7 @@
 // installs; the panel, or the sign-in page, shows how far it is and hands it what the owner has pressed.
 
 import { type Exposed, expose, theElement } from "../core/by-name";
-import { type DesktopShell, host } from "../core/host";
+import { type DesktopShell, host } from "../core/device/host";
 import { draw, html, type Markup } from "../core/markup";
 import { fit, type Shaped } from "../core/shape";
 import { type UpdateCheckResult, updTarget } from "./update-records";

@@ -1,9 +1,9 @@
 // Says that an app was added, and leads to it: after an install from the apps page or from the market.
 
-import { toast } from "../core/feedback";
-import { t } from "../core/labels";
 import { html } from "../core/markup";
-import { toastWithWay } from "../core/way-there";
+import { toast } from "../core/toasts/toast";
+import { toastWithWay } from "../core/toasts/way-there";
+import { t } from "../core/words/labels";
 
 export function appAddedToast(message: string, name: string): void {
   const text = message || t("已添加到「我的应用」");

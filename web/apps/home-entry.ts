@@ -5,11 +5,11 @@ import { currentAddress, PANEL_PAGE, shownAddress } from "../core/address";
 import { latest } from "../core/asking";
 import { renamePage } from "../core/back-stack";
 import { type Exposed, expose } from "../core/by-name";
-import { api } from "../core/daemon";
-import { icon } from "../core/icons";
-import { t } from "../core/labels";
+import { icon } from "../core/drawing/icons";
 import { draw, html, nothing } from "../core/markup";
+import { api } from "../core/requests/daemon";
 import { fit, type Shaped } from "../core/shape";
+import { t } from "../core/words/labels";
 
 const HOME_APP = {
   /** None is set while this is empty. */

@@ -1,7 +1,7 @@
 // Installing an app, from the offers on the apps page or from the market: it isn't begun a second time while it goes on.
 
 import { onceEach } from "../core/asking";
-import { deed, Look, whenOver } from "../core/deed";
+import { deed, Look, whenOver } from "../core/requests/deed";
 
 /** So long after the connection broke the owner may press again. */
 const SOON_MS = 10_000;

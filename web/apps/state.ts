@@ -1,7 +1,7 @@
 // What the pages of both layouts, and whoever else brings the list up to date, know of the installed apps.
 
 import { byName } from "../core/by-name";
-import { api } from "../core/daemon";
+import { api } from "../core/requests/daemon";
 import { fit } from "../core/shape";
 import {
   type AppListItem,

@@ -3,19 +3,19 @@
 
 import { isWebAddress } from "../core/address";
 import { latest } from "../core/asking";
-import { btn, pressable } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
-import { api } from "../core/daemon";
-import { errCard, messageOf, toast } from "../core/feedback";
-import { fmtTime, timeOf } from "../core/format";
-import { drawRows, keepFocus } from "../core/keyed";
-import { LANG, t } from "../core/labels";
+import { drawRows, keepFocus } from "../core/drawing/keyed";
 import { isMobileMode } from "../core/layout";
 import { draw, html, type Markup, type Part } from "../core/markup";
 import { onReread, pageEvery, viewGuard } from "../core/page";
-import { openPage, tabBar } from "../core/pages";
-import { dotted } from "../core/pieces";
+import { btn, pressable } from "../core/page-parts/buttons";
+import { openPage, tabBar } from "../core/page-parts/pages";
+import { dotted } from "../core/page-parts/pieces";
+import { api } from "../core/requests/daemon";
 import { fit } from "../core/shape";
+import { errCard, messageOf, toast } from "../core/toasts/toast";
+import { fmtTime, timeOf } from "../core/words/format";
+import { LANG, t } from "../core/words/labels";
 import { bvLoadBalance } from "./client";
 import { account, bvCnyOf, bvFmtCny } from "./early";
 import { availableText, bvFmtInt, bvFmtSigned, reservedText } from "./money";

@@ -2,15 +2,15 @@
 // Whoever shows any of it says how it is drawn again.
 
 import { lastWish, once } from "../core/asking";
-import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
-import { api } from "../core/daemon";
-import { deed, hasBecome, Look } from "../core/deed";
-import { messageOf, toast } from "../core/feedback";
-import { t } from "../core/labels";
 import { html } from "../core/markup";
+import { btn } from "../core/page-parts/buttons";
+import { api } from "../core/requests/daemon";
+import { deed, hasBecome, Look } from "../core/requests/deed";
 import { fit } from "../core/shape";
 import { uiConfirm } from "../core/surfaces/dialogs";
+import { messageOf, toast } from "../core/toasts/toast";
+import { t } from "../core/words/labels";
 import { account, askStatus, bvFmtCny, bvLoadStatus, bvSourceOf, isSource, type Source } from "./early";
 import { bvKeyTail } from "./money";
 import {

@@ -3,9 +3,9 @@
 
 import { latest } from "../core/asking";
 import { type Exposed, expose } from "../core/by-name";
-import { api } from "../core/daemon";
-import { messageOf } from "../core/feedback";
+import { api } from "../core/requests/daemon";
 import { fit } from "../core/shape";
+import { messageOf } from "../core/toasts/toast";
 import {
   type Amount,
   BRIVORA_STATUS,

@@ -1,7 +1,7 @@
 // The account's models to choose from, with their prices.
 
 import { html, type Markup, type Part } from "../core/markup";
-import { type Choice, options } from "../core/pages";
+import { type Choice, options } from "../core/page-parts/pages";
 import { againLink, models } from "./client";
 import { account } from "./early";
 import type { Amount, BrivoraModel } from "./records";

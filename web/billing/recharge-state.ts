@@ -1,7 +1,7 @@
 // How a recharge stands, from choosing a package to the money in the account. Only an order that is credited counts as
 // money; one that exists is never made again.
 
-import { messageOf } from "../core/feedback";
+import { messageOf } from "../core/toasts/toast";
 import type { BrivoraPackage, OrderStatus, RechargeOrder } from "./records";
 
 /** How long the order is followed at a stretch. */

@@ -2,25 +2,25 @@
 // whatever is paid after this is closed shows in the bill.
 
 import { currentAddress, isWebAddress } from "../core/address";
-import { speak } from "../core/aloud";
-import { COPIED_MS, sayFor } from "../core/button-words";
-import { btn, cross, pressable } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
-import { qzCopy } from "../core/copy";
-import { api } from "../core/daemon";
-import { deed, Look } from "../core/deed";
-import { messageOf, toast } from "../core/feedback";
-import { fmtTime } from "../core/format";
-import { stepsBar } from "../core/forms";
-import { type IconName, icon } from "../core/icons";
-import { drawRows, keepFocus } from "../core/keyed";
-import { t } from "../core/labels";
+import { type IconName, icon } from "../core/drawing/icons";
+import { drawRows, keepFocus } from "../core/drawing/keyed";
+import { COPIED_MS, sayFor } from "../core/input/button-words";
+import { qzCopy } from "../core/input/copy";
 import { isMobileMode } from "../core/layout";
 import { element, html, type Markup, type Part } from "../core/markup";
 import { every, reread, type Stop } from "../core/page";
+import { btn, cross, pressable } from "../core/page-parts/buttons";
+import { stepsBar } from "../core/page-parts/forms";
+import { api } from "../core/requests/daemon";
+import { deed, Look } from "../core/requests/deed";
 import { fit } from "../core/shape";
 import { openBox } from "../core/surfaces/dialogs";
 import { closeByMask, type Layer, openLayer } from "../core/surfaces/layers";
+import { speak } from "../core/toasts/aloud";
+import { messageOf, toast } from "../core/toasts/toast";
+import { fmtTime } from "../core/words/format";
+import { t } from "../core/words/labels";
 import { bvLoadBalance, bvRefreshAll, reconnect } from "./client";
 import { account, bvFmtCny } from "./early";
 import { availableText } from "./money";

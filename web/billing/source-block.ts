@@ -1,12 +1,12 @@
 // Where the built-in programs' models come from, as the brain page shows it: the two sources, and below them the account
 // with its money or the owner's own key.
 
-import { btn, iconBtn, pressable } from "../core/buttons";
-import { fmtTime } from "../core/format";
-import { choicePair, formLine } from "../core/forms";
 import { html, type Markup, type Part } from "../core/markup";
-import { statusDot } from "../core/pieces";
+import { btn, iconBtn, pressable } from "../core/page-parts/buttons";
+import { choicePair, formLine } from "../core/page-parts/forms";
+import { statusDot } from "../core/page-parts/pieces";
 import { BV_UPSTREAM, OWN_KEY_HOST } from "../core/site";
+import { fmtTime } from "../core/words/format";
 import { bvLoadOwnBal, bvStateMeta, models, on, switching } from "./client";
 import { account, bvCnyOf, bvSourceOf } from "./early";
 import { bvDefaultModel } from "./model-choice";

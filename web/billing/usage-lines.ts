@@ -1,7 +1,7 @@
 // What models have cost, in two lines: the account's own bill, and an estimate over everything.
 
-import { uKfmt } from "../core/format";
 import { html, type Markup } from "../core/markup";
+import { uKfmt } from "../core/words/format";
 import { bvFmtCny } from "./early";
 import type { UsageReport } from "./usage/records";
 import { uYuan } from "./usage/state";

@@ -2,7 +2,7 @@
 // first of these pages.
 
 import "../core/inspect/drawers";
-import { addSheet } from "../core/sheets";
+import { addSheet } from "../core/look/sheets";
 import sheet from "./connections.css" with { type: "text" };
 
 export { viewCollector } from "./collectors/detail";

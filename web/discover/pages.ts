@@ -1,8 +1,8 @@
 // What there is beyond this panel, on one page: apps to install, other Vozuds, and what became of reported faults.
 
 import { isPhonePage } from "../core/layout";
+import { addSheet } from "../core/look/sheets";
 import { draw, html } from "../core/markup";
-import { addSheet } from "../core/sheets";
 import sheet from "./discover.css" with { type: "text" };
 import { discRenderBugPlaza, fbOpenDetail } from "./feedback/pages";
 import { isPlaza, openApp, openFrame, plaza } from "./frame";

@@ -1,14 +1,14 @@
 // The file centre: the owner's data directory, folder by folder. It only reads; files open in the viewer.
 
-import { api } from "../core/daemon";
+import { drawLong } from "../core/drawing/long-list";
 import { isMobileMode } from "../core/layout";
-import { drawLong } from "../core/long-list";
+import { addSheet } from "../core/look/sheets";
 import { html, type Markup } from "../core/markup";
-import { choiceChips, openPage } from "../core/pages";
-import { listRow, rowList } from "../core/pieces";
+import { choiceChips, openPage } from "../core/page-parts/pages";
+import { listRow, rowList } from "../core/page-parts/pieces";
+import { show } from "../core/page-parts/show";
+import { api } from "../core/requests/daemon";
 import { fit, type Shaped } from "../core/shape";
-import { addSheet } from "../core/sheets";
-import { show } from "../core/show";
 import sheet from "./centre.css" with { type: "text" };
 import {
   type DataRoot,

@@ -2,7 +2,7 @@
 // both are written. Whoever leads to a folder or names a file there uses these.
 
 import { byName, type Exposed, expose } from "../core/by-name";
-import { icon } from "../core/icons";
+import { icon } from "../core/drawing/icons";
 import type { Markup } from "../core/markup";
 import { fileTypeIcon } from "./names";
 

@@ -1,6 +1,6 @@
 // A markdown document as one reads it: in the viewer, and as a long picture. Its look stands in markdown.css.
 
-import { mdActivity } from "../core/markdown";
+import { mdActivity } from "../core/drawing/markdown";
 import type { Markup } from "../core/markup";
 import { fvResolveURL } from "./addresses";
 

@@ -3,10 +3,10 @@
 
 import { isWebAddress } from "../core/address";
 import { type Exposed, expose } from "../core/by-name";
-import { host } from "../core/host";
-import { type IconName, icon } from "../core/icons";
-import { t } from "../core/labels";
+import { host } from "../core/device/host";
+import { type IconName, icon } from "../core/drawing/icons";
 import { html, type Markup } from "../core/markup";
+import { t } from "../core/words/labels";
 
 /** The daemon's addresses of files, as links write them. */
 export const FV_FILE_API =

@@ -17,12 +17,12 @@ import { A2A_DIRECT_LOCK_MSG, on as contacts } from "../chat/people/contact-acti
 import { chatDraftKey } from "../chat/people/conversations";
 import { FRIEND_WAIT_MSG, on as status } from "../chat/people/peer-status";
 import { type Exposed, expose, PATIENCE_MS } from "../core/by-name";
-import { deed, holds, type Send } from "../core/deed";
-import { theTick } from "../core/forms";
-import { type IconName, icon } from "../core/icons";
+import { type IconName, icon } from "../core/drawing/icons";
 import { html, type Markup, nothing } from "../core/markup";
+import { theTick } from "../core/page-parts/forms";
+import { deed, holds, type Send } from "../core/requests/deed";
+import { dmRevertHint, dmRevertSelectHTML } from "./hand-back";
 import { type FriendConversation, readConversation } from "./records";
-import { dmRevertHint, dmRevertSelectHTML } from "./reminders/hand-back";
 
 const DESKTOP_INPUT = "a2a-direct-input";
 const PHONE_INPUT = "m-direct-input";

@@ -20,10 +20,10 @@ import {
 import { ProcessPanel, stopTurn } from "../chat/steps/panel";
 import { PP_PRIVACY, procHeadHTML, procLiveKey, procSinceOf, procVoiceTag } from "../chat/steps/wiring";
 import { isStopping, on as stopping } from "../chat/vozud/stop";
-import { iconBtn } from "../core/buttons";
 import { callUp, type Exposed, expose } from "../core/by-name";
-import { api } from "../core/daemon";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
+import { iconBtn } from "../core/page-parts/buttons";
+import { api } from "../core/requests/daemon";
 import { fit } from "../core/shape";
 import { friendComposer, ownWordsNote, vozudBar } from "./composer";
 import { friendFace, messageRows, ownWordsIn } from "./messages";

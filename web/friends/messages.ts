@@ -14,11 +14,11 @@ import { on as contacts } from "../chat/people/contact-actions";
 import { notMutualUndelivHTML } from "../chat/people/peer-status";
 import { procVoiceTag } from "../chat/steps/wiring";
 import { accountState, bvErrorCardHTML } from "../chat/vozud/account-cards";
-import { collapseB64, fmtDay } from "../core/format";
-import { icon } from "../core/icons";
-import { mdActivity } from "../core/markdown";
+import { icon } from "../core/drawing/icons";
+import { mdActivity } from "../core/drawing/markdown";
 import { html, type Markup, nothing } from "../core/markup";
-import { isMissionStep, missionCard, missionChip, missionStep } from "./mission-cards";
+import { collapseB64, fmtDay } from "../core/words/format";
+import { isMissionStep, missionCard, missionChip, missionStep } from "./missions/cards";
 import { nameOnCard } from "./names";
 import type { FriendConversation, FriendMessage } from "./records";
 

@@ -9,10 +9,10 @@ import "./network/joining";
 import "./network/plus-menu";
 import "./network/protocol";
 import "./network/requests";
-import "./reminders/hand-back";
+import "./hand-back";
 import "./reminders/reply";
 import "./send";
-import { addSheet } from "../core/sheets";
+import { addSheet } from "../core/look/sheets";
 import sheet from "./friends.css" with { type: "text" };
 
 addSheet("friends", sheet);

@@ -2,7 +2,7 @@
 // lists show of them (friends, requests, agents, the state of the network) stands in chat/records.ts.
 
 import { LIVE_TRACE, MSG_TRACE, OWNER_MSG, STEP, USAGE } from "../chat/records";
-import { api } from "../core/daemon";
+import { api } from "../core/requests/daemon";
 import { anything, dict, fit, optional, type Shaped } from "../core/shape";
 
 /** The mission that a message carries. Older messages have the same in flat fields. */
@@ -141,7 +141,7 @@ export const MISSION = {
   goal: "",
   deliverable: optional(""),
   acceptance: [""],
-  /** One of mission-status.ts. */
+  /** One of missions/status.ts. */
   status: "",
   /** Fingerprints; `to` is empty when it is open to everybody. */
   from: "",

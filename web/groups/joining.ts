@@ -4,25 +4,25 @@
 import { a2aOpenConv } from "../chat/pages/desktop";
 import { groupKey } from "../chat/people/conversations";
 import { linkIn } from "../core/address";
-import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
-import { copyAndSay } from "../core/copy";
-import { query } from "../core/daemon";
-import { deed, hasBecome } from "../core/deed";
-import { messageOf, toast } from "../core/feedback";
-import { keepTyped } from "../core/fields";
-import { formLine } from "../core/forms";
-import { icon } from "../core/icons";
-import { drawRows } from "../core/keyed";
-import { t } from "../core/labels";
+import { icon } from "../core/drawing/icons";
+import { drawRows } from "../core/drawing/keyed";
+import { copyAndSay } from "../core/input/copy";
 import { isPhonePage } from "../core/layout";
 import { draw, html, type Markup, nothing } from "../core/markup";
 import { reread } from "../core/page";
+import { btn } from "../core/page-parts/buttons";
+import { formLine } from "../core/page-parts/forms";
+import { query } from "../core/requests/daemon";
+import { deed, hasBecome } from "../core/requests/deed";
+import { keepTyped } from "../core/requests/fields";
+import { setAside } from "../core/requests/unsaved";
 import { fit, type Shaped } from "../core/shape";
 import { closeDrawer, openDrawer } from "../core/surfaces/drawer";
 import { closeSaved } from "../core/surfaces/layers";
 import { mCloseSheet, mSheet } from "../core/surfaces/phone-sheets";
-import { setAside } from "../core/unsaved";
+import { messageOf, toast } from "../core/toasts/toast";
+import { t } from "../core/words/labels";
 import { fieldId, JOIN_NAMES, nameIn } from "./names";
 
 const RESOLVED = {

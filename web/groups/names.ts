@@ -3,8 +3,8 @@
 
 import type { GroupSummary } from "../chat/records";
 import { chat } from "../chat/state";
-import { t } from "../core/labels";
 import { isPhonePage } from "../core/layout";
+import { t } from "../core/words/labels";
 import { nameOnCard } from "../friends/names";
 import type { GroupView } from "./records";
 

@@ -1,12 +1,12 @@
 // The friends whom the owner takes into a new group. What is chosen shows above the list, so searching never drops anybody.
 
 import type { A2aData } from "../chat/records";
-import { btn, iconBtn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
-import { theTick } from "../core/forms";
-import { t } from "../core/labels";
+import { soughtIn } from "../core/input/typing";
 import { draw, html, type Markup } from "../core/markup";
-import { soughtIn } from "../core/typing";
+import { btn, iconBtn } from "../core/page-parts/buttons";
+import { theTick } from "../core/page-parts/forms";
+import { t } from "../core/words/labels";
 import { groupShortFp } from "./names";
 
 type Friend = A2aData["friends"][number];

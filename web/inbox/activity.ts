@@ -1,18 +1,18 @@
 // What the Vozud has been doing, a line for each thing, by day, for a period that the owner chooses.
 
 import { latest } from "../core/asking";
-import { btn, pressable } from "../core/buttons";
 import { type Exposed, expose, theElement, theValue } from "../core/by-name";
-import { api } from "../core/daemon";
-import { errCard } from "../core/feedback";
-import { fmtHM, timeOf } from "../core/format";
-import { type IconName, icon } from "../core/icons";
+import { type IconName, icon } from "../core/drawing/icons";
+import { mdActivity } from "../core/drawing/markdown";
 import { isMobileMode } from "../core/layout";
-import { mdActivity } from "../core/markdown";
 import { draw, html, type Markup, type Part } from "../core/markup";
 import { onReread, pageEvery, viewGuard } from "../core/page";
-import { openPage } from "../core/pages";
+import { btn, pressable } from "../core/page-parts/buttons";
+import { openPage } from "../core/page-parts/pages";
+import { api } from "../core/requests/daemon";
 import { fit } from "../core/shape";
+import { errCard } from "../core/toasts/toast";
+import { fmtHM, timeOf } from "../core/words/format";
 import { exportActivity } from "./export";
 import { choose, period, periodQuery } from "./period";
 import { ACTIVITY, type ActivityEntry } from "./records";

@@ -1,20 +1,20 @@
 // The message centre: what the system has to tell, each notice a link to the very thing it speaks of, and above them
 // what couldn't be sent.
 
-import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
-import { showUnreadNotices } from "../core/counts";
-import { api } from "../core/daemon";
-import { deed, hasBegun } from "../core/deed";
-import { fmtTime } from "../core/format";
+import { icon } from "../core/drawing/icons";
 import { noticeAddress } from "../core/frame/deep-links";
-import { icon } from "../core/icons";
 import { isMobileMode } from "../core/layout";
 import { drawChanged, html, type Markup } from "../core/markup";
 import { reread } from "../core/page";
-import { openPage } from "../core/pages";
+import { btn } from "../core/page-parts/buttons";
+import { showUnreadNotices } from "../core/page-parts/counts";
+import { openPage } from "../core/page-parts/pages";
+import { show } from "../core/page-parts/show";
+import { api } from "../core/requests/daemon";
+import { deed, hasBegun } from "../core/requests/deed";
 import { fit } from "../core/shape";
-import { show } from "../core/show";
+import { fmtTime } from "../core/words/format";
 import { INBOX, type Inbox, type Notice } from "./records";
 import { drawStuckMail, readStuckMail } from "./stuck-mail";
 

@@ -1,10 +1,10 @@
 // The activity log as a table for spreadsheet programs: the whole period, however long.
 
-import { api } from "../core/daemon";
-import { deed } from "../core/deed";
-import { timeOf } from "../core/format";
-import { host } from "../core/host";
+import { host } from "../core/device/host";
+import { api } from "../core/requests/daemon";
+import { deed } from "../core/requests/deed";
 import { fit } from "../core/shape";
+import { timeOf } from "../core/words/format";
 import { saveAs } from "../files/names";
 import { period, periodQuery, withZone } from "./period";
 import { ACTIVITY, type ActivityEntry } from "./records";

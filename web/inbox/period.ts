@@ -1,6 +1,6 @@
 // The period that the activity log shows. It lives as long as the page is loaded.
 
-import { fmtDay, two } from "../core/format";
+import { fmtDay, two } from "../core/words/format";
 
 interface Period {
   readonly from: string;

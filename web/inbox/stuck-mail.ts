@@ -2,14 +2,14 @@
 // notices, which don't wait for it.
 
 import { latest } from "../core/asking";
-import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
-import { api } from "../core/daemon";
-import { deed, hasEnded } from "../core/deed";
-import { messageOf, toast } from "../core/feedback";
 import { drawChanged, html, type Markup, nothing, type Part } from "../core/markup";
-import { listRow } from "../core/pieces";
+import { btn } from "../core/page-parts/buttons";
+import { listRow } from "../core/page-parts/pieces";
+import { api } from "../core/requests/daemon";
+import { deed, hasEnded } from "../core/requests/deed";
 import { fit } from "../core/shape";
+import { messageOf, toast } from "../core/toasts/toast";
 import { OUTBOX, type Outbox } from "./records";
 
 /** The sentence is the panel's, names and reasons aren't. */

@@ -1,10 +1,10 @@
 // How one tells that a matter is done: its criteria, the verdict on each, and who said so.
 
-import { btn } from "../core/buttons";
-import { timeOf } from "../core/format";
-import { icon } from "../core/icons";
+import { icon } from "../core/drawing/icons";
 import { html, type Markup, type Part } from "../core/markup";
-import { progress } from "../core/pieces";
+import { btn } from "../core/page-parts/buttons";
+import { progress } from "../core/page-parts/pieces";
+import { timeOf } from "../core/words/format";
 import { on as act } from "./actions";
 import { mtpWhen } from "./pills";
 import type { AcceptanceProof, Matter, ProofNote } from "./records";

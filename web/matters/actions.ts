@@ -3,20 +3,20 @@
 // one at a time. What is typed there is kept here until it has arrived or is called off, so that no redraw and no other
 // action can lose it.
 
-import { asRead } from "../core/as-read";
 import { mGo } from "../core/back-stack";
-import { btn } from "../core/buttons";
 import { byName, type Exposed, expose, theValue } from "../core/by-name";
-import { isMissing, whenMissing } from "../core/daemon";
-import { deed, hasBecome, hasEnded, whenOver } from "../core/deed";
-import type { Row } from "../core/keyed";
-import { t } from "../core/labels";
+import type { Row } from "../core/drawing/keyed";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup, type Part } from "../core/markup";
 import { isInSight } from "../core/page";
+import { btn } from "../core/page-parts/buttons";
+import { asRead } from "../core/requests/as-read";
+import { isMissing, whenMissing } from "../core/requests/daemon";
+import { deed, hasBecome, hasEnded, whenOver } from "../core/requests/deed";
+import { askBeforeReload } from "../core/requests/unsaved";
 import { fit } from "../core/shape";
 import { openMenu } from "../core/surfaces/menu";
-import { askBeforeReload } from "../core/unsaved";
+import { t } from "../core/words/labels";
 import type { Matter, MatterGroupProposal, MatterList, MatterRow } from "./records";
 import {
   addressOf,

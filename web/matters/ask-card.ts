@@ -1,15 +1,15 @@
 // A question of the Vozud as a card, answered where it arose: at the top of its matter's history, or under the message that
 // raised it. What will go out stands on it word for word.
 
-import { btn, pressable } from "../core/buttons";
 import { type Exposed, expose, theValue } from "../core/by-name";
-import { daysAgo, fmtDayHM, fmtHM, timeOf } from "../core/format";
-import { type IconName, icon } from "../core/icons";
-import type { Row } from "../core/keyed";
-import { t } from "../core/labels";
-import { mdActivity } from "../core/markdown";
+import { type IconName, icon } from "../core/drawing/icons";
+import type { Row } from "../core/drawing/keyed";
+import { mdActivity } from "../core/drawing/markdown";
 import { html, type Markup, nothing, type Part } from "../core/markup";
+import { btn, pressable } from "../core/page-parts/buttons";
 import { fit } from "../core/shape";
+import { daysAgo, fmtDayHM, fmtHM, timeOf } from "../core/words/format";
+import { t } from "../core/words/labels";
 import { fileLink } from "../files/links";
 import { fileTypeIconName } from "../files/names";
 import {

@@ -1,15 +1,15 @@
 // The questions that the Vozud has put to the owner, as far as they are on this page: what the owner has begun to answer,
 // and what came of those that are answered. A question can stand in two places; both show the same.
 
-import { asRead } from "../core/as-read";
 import { byName } from "../core/by-name";
-import { refreshBells } from "../core/counts";
-import { api } from "../core/daemon";
-import { attempt, deed, hasBecome } from "../core/deed";
 import { html } from "../core/markup";
+import { refreshBells } from "../core/page-parts/counts";
+import { asRead } from "../core/requests/as-read";
+import { api } from "../core/requests/daemon";
+import { attempt, deed, hasBecome } from "../core/requests/deed";
+import { askBeforeReload } from "../core/requests/unsaved";
 import { fit } from "../core/shape";
 import { asked } from "../core/surfaces/confirmed";
-import { askBeforeReload } from "../core/unsaved";
 import { ASKS, type Ask } from "./records";
 import { countIn, matterGet } from "./state";
 import { fieldsOf, writeOnAgain } from "./write-on";

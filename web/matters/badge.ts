@@ -1,8 +1,8 @@
 // How many matters wait for the owner, on the rail and on the phone's tab. There from the start.
 
 import { byName, type Exposed, expose } from "../core/by-name";
-import { showCount } from "../core/counts";
-import { api } from "../core/daemon";
+import { showCount } from "../core/page-parts/counts";
+import { api } from "../core/requests/daemon";
 import { fit } from "../core/shape";
 import { panel } from "../core/state";
 

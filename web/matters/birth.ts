@@ -3,13 +3,13 @@
 
 import { ProcessPanel } from "../chat/steps/panel";
 import { type Exposed, expose } from "../core/by-name";
-import { fmtDay, fmtDayHM, fmtHM, timeOf } from "../core/format";
-import { icon } from "../core/icons";
-import { t } from "../core/labels";
+import { icon } from "../core/drawing/icons";
 import { html, type Markup, type Part } from "../core/markup";
-import { dotted } from "../core/pieces";
+import { dotted } from "../core/page-parts/pieces";
 import { oneOf } from "../core/shape";
 import { stored } from "../core/stored";
+import { fmtDay, fmtDayHM, fmtHM, timeOf } from "../core/words/format";
+import { t } from "../core/words/labels";
 import type { Birth, Matter } from "./records";
 import { matters, redrawMatters } from "./state";
 

@@ -1,8 +1,8 @@
 // The cards under those messages of the owner's conversation that ask for a decision and belong to no matter.
 
 import { type Exposed, expose } from "../core/by-name";
-import { isMissing } from "../core/daemon";
-import { drawRows, keepFocus } from "../core/keyed";
+import { drawRows, keepFocus } from "../core/drawing/keyed";
+import { isMissing } from "../core/requests/daemon";
 import { askRow, doneRow, missedRow } from "./ask-card";
 import { _ab, askNewsRead, onAsks, readAsks } from "./asks";
 import { isOpenQuestion } from "./chat-cards";

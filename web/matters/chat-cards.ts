@@ -8,13 +8,13 @@ import { mSendVozud } from "../chat/pages/phone-vozud";
 import type { OwnerMsg } from "../chat/records";
 import { mGo } from "../core/back-stack";
 import { byName, type Exposed, expose, theElement } from "../core/by-name";
-import { api } from "../core/daemon";
-import { fmtSize } from "../core/format";
+import { mdActivity } from "../core/drawing/markdown";
 import { isMobileMode, isPhonePage } from "../core/layout";
-import { mdActivity } from "../core/markdown";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
 import { pageAfter } from "../core/page";
+import { api } from "../core/requests/daemon";
 import { dict, fit } from "../core/shape";
+import { fmtSize } from "../core/words/format";
 import { fileLink } from "../files/links";
 import { fileTypeIcon } from "../files/names";
 

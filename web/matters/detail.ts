@@ -1,14 +1,14 @@
 // One matter in full: what is decided at its head, why it exists, how one tells that it is done, what is being done now, its
 // history with the open questions on top, and its files.
 
-import { iconBtn } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement } from "../core/by-name";
-import { fmtSize } from "../core/format";
-import { icon } from "../core/icons";
-import { drawRows, keepFocus, type Row } from "../core/keyed";
-import { t } from "../core/labels";
+import { icon } from "../core/drawing/icons";
+import { drawRows, keepFocus, type Row } from "../core/drawing/keyed";
 import { html, type Markup, type Part } from "../core/markup";
-import { tabBar } from "../core/pages";
+import { iconBtn } from "../core/page-parts/buttons";
+import { tabBar } from "../core/page-parts/pages";
+import { fmtSize } from "../core/words/format";
+import { t } from "../core/words/labels";
 import { fileLink } from "../files/links";
 import { fileDownload, fileNameHTML, fileTypeIcon } from "../files/names";
 import { acceptanceOf } from "./acceptance";

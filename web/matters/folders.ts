@@ -1,11 +1,11 @@
 // The files of the matters, a folder for each, behind "事项" in the file centre.
 
-import { api } from "../core/daemon";
 import { html, type Markup } from "../core/markup";
-import { openPage } from "../core/pages";
-import { listRow, rowList } from "../core/pieces";
+import { openPage } from "../core/page-parts/pages";
+import { listRow, rowList } from "../core/page-parts/pieces";
+import { show } from "../core/page-parts/show";
+import { api } from "../core/requests/daemon";
 import { fit, type Shaped } from "../core/shape";
-import { show } from "../core/show";
 import { filesHTML, NO_FILES } from "./detail";
 import { MATTER_FOLDERS } from "./records";
 import { matterFilesGet } from "./state";

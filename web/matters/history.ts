@@ -1,11 +1,11 @@
 // What has happened in a matter, the latest first. On the phone the changes that reached it stand between its steps.
 
 import { type Exposed, expose, theElement } from "../core/by-name";
-import { deed } from "../core/deed";
-import { fmtHM, timeOf } from "../core/format";
-import { type IconName, icon } from "../core/icons";
-import { drawRows, keepFocus, type Row } from "../core/keyed";
+import { type IconName, icon } from "../core/drawing/icons";
+import { drawRows, keepFocus, type Row } from "../core/drawing/keyed";
 import { html, type Markup, type Part } from "../core/markup";
+import { deed } from "../core/requests/deed";
+import { fmtHM, timeOf } from "../core/words/format";
 import { fileLink } from "../files/links";
 import { fileTypeIcon } from "../files/names";
 import { on as birth } from "./birth";

@@ -1,15 +1,15 @@
 // The list of matters, the same rows in both layouts: what waits for the owner, what is under way, what is done. The parts
 // of a matter unfold below it. A row that looks as before keeps its element, so a long list costs no more than its changes.
 
-import { btn, iconBtn } from "../core/buttons";
 import { type Exposed, expose, theElement, theEvent, theValue } from "../core/by-name";
-import { type IconName, icon } from "../core/icons";
-import { drawRows, keepFocus, type Row } from "../core/keyed";
+import { type IconName, icon } from "../core/drawing/icons";
+import { drawRows, keepFocus, type Row } from "../core/drawing/keyed";
+import { drawLong } from "../core/drawing/long-list";
 import { isPhonePage } from "../core/layout";
-import { drawLong } from "../core/long-list";
 import { html, type Markup, type Part } from "../core/markup";
-import { options } from "../core/pages";
-import { statusPill } from "../core/pieces";
+import { btn, iconBtn } from "../core/page-parts/buttons";
+import { options } from "../core/page-parts/pages";
+import { statusPill } from "../core/page-parts/pieces";
 import { on as act, actionRows, candidateButtons, confirmButtons, groupButtons } from "./actions";
 import { kidState, mtpAgo, mtpPill, mtpPillHTML } from "./pills";
 import type { MatterGroupProposal, MatterList, MatterRow } from "./records";

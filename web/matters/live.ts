@@ -2,13 +2,13 @@
 // afterwards; the matter is then read again.
 
 import { ProcessPanel } from "../chat/steps/panel";
-import { api } from "../core/daemon";
-import type { Row } from "../core/keyed";
-import { t } from "../core/labels";
+import type { Row } from "../core/drawing/keyed";
 import { html, type Markup } from "../core/markup";
 import { onPageEnd, type Stop } from "../core/page";
-import { statusDot } from "../core/pieces";
+import { statusDot } from "../core/page-parts/pieces";
+import { api } from "../core/requests/daemon";
 import { fit } from "../core/shape";
+import { t } from "../core/words/labels";
 import { LIVE, type Live, type Matter } from "./records";
 import { matters, pathOf } from "./state";
 

@@ -1,10 +1,10 @@
 // What a matter is at, in a word and a soft line. Both come out of the one sentence that the Vozud wrote; nothing is added
 // to it. A matter with parts stands where the most urgent of them stands.
 
-import { daysAgo, fmtAgo, fmtHM, fmtMonthDay, HOUR_MS, timeOf } from "../core/format";
-import { t } from "../core/labels";
 import { html, type Markup } from "../core/markup";
-import { statusPill, type Tone } from "../core/pieces";
+import { statusPill, type Tone } from "../core/page-parts/pieces";
+import { daysAgo, fmtAgo, fmtHM, fmtMonthDay, HOUR_MS, timeOf } from "../core/words/format";
+import { t } from "../core/words/labels";
 import type { MatterRow } from "./records";
 
 interface Pill {

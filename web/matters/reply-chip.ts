@@ -3,9 +3,9 @@
 
 import { chatQuotePrefix } from "../chat/composer/quotes";
 import { type Exposed, expose } from "../core/by-name";
-import { icon } from "../core/icons";
-import { t } from "../core/labels";
+import { icon } from "../core/drawing/icons";
 import { element, html } from "../core/markup";
+import { t } from "../core/words/labels";
 
 /** The question of a matter that the next sentence answers. */
 interface Answered {

@@ -1,19 +1,19 @@
 // When the Vozud wants to use the owner's screen it asks first, and while it does there is a stop, on every page. There from
 // the start; the daemon waits only some seconds for its question to be seen.
 
-import { asRead } from "../core/as-read";
-import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
-import { api, isMissing, quietly } from "../core/daemon";
-import { deed, hasBecome, type Send } from "../core/deed";
-import { two } from "../core/format";
-import { holdStill } from "../core/hold-still";
-import { host } from "../core/host";
-import { icon } from "../core/icons";
-import { drawRows } from "../core/keyed";
+import { host } from "../core/device/host";
+import { icon } from "../core/drawing/icons";
+import { drawRows } from "../core/drawing/keyed";
 import { element, html, type Markup } from "../core/markup";
 import { $view } from "../core/page";
+import { btn } from "../core/page-parts/buttons";
+import { asRead } from "../core/requests/as-read";
+import { api, isMissing, quietly } from "../core/requests/daemon";
+import { deed, hasBecome, type Send } from "../core/requests/deed";
+import { holdStill } from "../core/scrolling/hold-still";
 import { fit, optional, type Shaped } from "../core/shape";
+import { two } from "../core/words/format";
 
 const CARD = { id: "", state: "", title: "", what: "", step: "", until: "", shown: false };
 const STATE = { computer: optional(CARD), phone: optional(CARD) };

@@ -1,18 +1,18 @@
 // The scripts that a matter has left running on the owner's computer, beside its detail on the desktop: their list, or the
 // log of one.
 
-import { iconBtn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
-import { qzCopy } from "../core/copy";
-import { api } from "../core/daemon";
-import { deed, hasBecome } from "../core/deed";
-import { chatScrollApply, chatScrollSnap } from "../core/follow";
-import { daysAgo, fmtAge, fmtHM, MINUTE_MS, timeOf } from "../core/format";
-import { icon } from "../core/icons";
-import { drawRows, type Row } from "../core/keyed";
+import { icon } from "../core/drawing/icons";
+import { drawRows, type Row } from "../core/drawing/keyed";
+import { qzCopy } from "../core/input/copy";
 import { html, type Markup, type Part } from "../core/markup";
 import { pageEvery, type Stop } from "../core/page";
+import { iconBtn } from "../core/page-parts/buttons";
+import { api } from "../core/requests/daemon";
+import { deed, hasBecome } from "../core/requests/deed";
+import { chatScrollApply, chatScrollSnap } from "../core/scrolling/follow";
 import { fit } from "../core/shape";
+import { daysAgo, fmtAge, fmtHM, MINUTE_MS, timeOf } from "../core/words/format";
 import { mtpAgo } from "./pills";
 import { WATCH_LOG, WATCHES, type Watch, type WatchLog } from "./records";
 import { pathOf } from "./state";

@@ -1,7 +1,7 @@
 // What the matters pages know: the list, the matter that is open, what the owner is about to do with one, and which of them
 // are unfolded. Whoever changes it calls `redrawMatters`.
 
-import { api } from "../core/daemon";
+import { api } from "../core/requests/daemon";
 import { dict, fit } from "../core/shape";
 import { stored } from "../core/stored";
 import {

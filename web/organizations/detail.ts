@@ -1,14 +1,14 @@
 // One organization, once it is certain that it is still the one that was joined: its own page, or what it shares when it has
 // none, with the agent's work beside it.
 
-import { btn, pressable } from "../core/buttons";
 import { type Exposed, expose, theElement, theEvent } from "../core/by-name";
-import { api } from "../core/daemon";
-import { drawRows } from "../core/keyed";
+import { drawRows } from "../core/drawing/keyed";
 import { organizationChatURL } from "../core/layout";
 import { draw, html, type Markup } from "../core/markup";
-import { section } from "../core/pages";
-import { listRow, rowList } from "../core/pieces";
+import { btn, pressable } from "../core/page-parts/buttons";
+import { section } from "../core/page-parts/pages";
+import { listRow, rowList } from "../core/page-parts/pieces";
+import { api } from "../core/requests/daemon";
 import { fit } from "../core/shape";
 import { openMenu } from "../core/surfaces/menu";
 import { ORGANIZATION_LIST } from "./addresses";

@@ -3,11 +3,11 @@
 
 import { lastWish } from "../core/asking";
 import { type Exposed, expose } from "../core/by-name";
-import { api } from "../core/daemon";
-import { deed, holds } from "../core/deed";
-import { messageOf } from "../core/feedback";
-import { t } from "../core/labels";
+import { api } from "../core/requests/daemon";
+import { deed, holds } from "../core/requests/deed";
 import { anything, fit } from "../core/shape";
+import { messageOf } from "../core/toasts/toast";
+import { t } from "../core/words/labels";
 import "./frame/shell-open";
 
 /** As last read or saved; without an answer, as under an older daemon, they stay hidden. */

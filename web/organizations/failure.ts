@@ -1,11 +1,11 @@
 // An organization that can't be shown: its page and all that it shared close at once. The owner can still try again, leave it,
 // and see to their agent's work.
 
-import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
-import { ApiError, isOffline } from "../core/daemon";
-import { errCard } from "../core/feedback";
 import { drawChanged, html, type Markup } from "../core/markup";
+import { btn } from "../core/page-parts/buttons";
+import { ApiError, isOffline } from "../core/requests/daemon";
+import { errCard } from "../core/toasts/toast";
 import { on as addresses, ORGANIZATION_LIST } from "./addresses";
 import { organizationStopFrame } from "./frame/stop";
 import { on as leaving } from "./leave";

@@ -2,19 +2,19 @@
 // invitation. A request whose answer got lost may have been granted. It is kept, and only ever repeated as it was.
 
 import { latest } from "../core/asking";
-import { cross } from "../core/buttons";
 import { type Exposed, expose, theEvent } from "../core/by-name";
-import { isDefinite, query } from "../core/daemon";
-import { deed, Look, type Send } from "../core/deed";
-import { toast } from "../core/feedback";
-import { SECRET } from "../core/forms";
-import { t } from "../core/labels";
 import { draw, html, type Markup } from "../core/markup";
 import { onPageEnd } from "../core/page";
+import { cross } from "../core/page-parts/buttons";
+import { SECRET } from "../core/page-parts/forms";
 import { redrawPage } from "../core/redraw";
+import { isDefinite, query } from "../core/requests/daemon";
+import { deed, Look, type Send } from "../core/requests/deed";
+import { forgetWords, setAside } from "../core/requests/unsaved";
 import { fit } from "../core/shape";
 import { openBox } from "../core/surfaces/dialogs";
-import { forgetWords, setAside } from "../core/unsaved";
+import { toast } from "../core/toasts/toast";
+import { t } from "../core/words/labels";
 import { organizationNavigate } from "./addresses";
 import {
   connectionTo,

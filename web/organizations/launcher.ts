@@ -1,14 +1,14 @@
 // The organizations that the owner's agent works in. Whoever has one, or comes back to one, is led there at once.
 
 import { addressQuery } from "../core/address";
-import { appIconHTML } from "../core/app-icon";
 import { renamePage } from "../core/back-stack";
-import { btn } from "../core/buttons";
 import { theElement } from "../core/by-name";
 import { isMobileMode } from "../core/layout";
 import { draw, html, type Markup } from "../core/markup";
-import { section } from "../core/pages";
-import { listRow, rowList, statusDot } from "../core/pieces";
+import { appIconHTML } from "../core/page-parts/app-icon";
+import { btn } from "../core/page-parts/buttons";
+import { section } from "../core/page-parts/pages";
+import { listRow, rowList, statusDot } from "../core/page-parts/pieces";
 import { organizationRoute } from "./addresses";
 import { on as joining } from "./join";
 import { on as leaving } from "./leave";

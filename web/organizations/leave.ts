@@ -1,14 +1,14 @@
 // Leaving an organization. What it shared closes before anything is sent, and stays closed until it is certain that the
 // owner's agent is out: a request without a good answer is kept, and only ever repeated.
 
-import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
-import { deed, Look, type Send } from "../core/deed";
-import { toast } from "../core/feedback";
-import { t } from "../core/labels";
 import { html, type Markup } from "../core/markup";
 import { onPageEnd, pageAfter } from "../core/page";
+import { btn } from "../core/page-parts/buttons";
+import { deed, Look, type Send } from "../core/requests/deed";
 import { openBox } from "../core/surfaces/dialogs";
+import { toast } from "../core/toasts/toast";
+import { t } from "../core/words/labels";
 import { ORGANIZATION_LIST, organizationNavigate } from "./addresses";
 import { organizationStopFrame } from "./frame/stop";
 import { showInPage, stateHTML, workingHTML } from "./look";

@@ -1,9 +1,9 @@
 // What the pages about organizations are made of, in both layouts.
 
-import { btn } from "../core/buttons";
-import { mIcon } from "../core/icons";
+import { mIcon } from "../core/drawing/icons";
 import { drawChanged, html, type Markup, type Part } from "../core/markup";
-import { pageFrame } from "../core/pages";
+import { btn } from "../core/page-parts/buttons";
+import { pageFrame } from "../core/page-parts/pages";
 import { ORGANIZATION_LIST } from "./addresses";
 import { on as joining } from "./join";
 import type { OrgConnection } from "./records";

@@ -2,11 +2,11 @@
 
 import { on as nav } from "../core/back-stack";
 import { isMobileMode } from "../core/layout";
+import { addSheet } from "../core/look/sheets";
 import { draw } from "../core/markup";
 import { $view, onPageEnd, onReread } from "../core/page";
-import { mBackButton, mShell } from "../core/phone-frame";
+import { mBackButton, mShell } from "../core/page-parts/phone-frame";
 import { redrawPage } from "../core/redraw";
-import { addSheet } from "../core/sheets";
 import { organizationTakeHashTarget } from "./addresses";
 import { openDetail } from "./detail";
 import { organizationDispose } from "./dispose";

@@ -1,10 +1,10 @@
 // The row on the owner's page that shows or hides organizations in the navigation.
 
-import { theTick } from "../core/forms";
-import { mIcon } from "../core/icons";
+import { mIcon } from "../core/drawing/icons";
 import { html, type Markup } from "../core/markup";
-import { mChip } from "../core/phone-frame";
-import { listRow } from "../core/pieces";
+import { theTick } from "../core/page-parts/forms";
+import { mChip } from "../core/page-parts/phone-frame";
+import { listRow } from "../core/page-parts/pieces";
 import { on, organizationPreference } from "./early";
 
 const NAME = "显示组织节点";

@@ -1,9 +1,9 @@
 // What the daemon answers about the organizations in which the owner's agent holds a post, and the few rules that all files
 // about them share.
 
-import { type ApiError, api } from "../core/daemon";
-import { messageOf } from "../core/feedback";
+import { type ApiError, api } from "../core/requests/daemon";
 import { fit, isRecord, optional, type Shaped } from "../core/shape";
+import { messageOf } from "../core/toasts/toast";
 
 export { ORGANIZATION_ID_RE } from "../core/layout";
 /** A part of an organization's own page: "tasks", "office". */

@@ -2,14 +2,14 @@
 // way to take up what was interrupted. It can be reached as well while the organization itself can't.
 
 import { latest } from "../core/asking";
-import { btn } from "../core/buttons";
 import { byName, type Exposed, expose, Script, theValue } from "../core/by-name";
-import { api } from "../core/daemon";
-import { deed, hasBecome, type Send } from "../core/deed";
-import { drawRows, keepFocus, type Row } from "../core/keyed";
+import { drawRows, keepFocus, type Row } from "../core/drawing/keyed";
 import { drawChanged, html, type Markup } from "../core/markup";
 import { every } from "../core/page";
-import { options } from "../core/pages";
+import { btn } from "../core/page-parts/buttons";
+import { options } from "../core/page-parts/pages";
+import { api } from "../core/requests/daemon";
+import { deed, hasBecome, type Send } from "../core/requests/deed";
 import { fit, isRecord } from "../core/shape";
 import {
   failWorded,

@@ -1,17 +1,17 @@
 // Which devices may sign in with a finger or a face, and whether this one does: a dialog on the desktop, a sheet on the
 // phone, and the subtitle of the row that opens them.
 
-import { btn, leaves } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
-import { deed, hasBecome, hasEnded } from "../core/deed";
-import { messageOf, toast } from "../core/feedback";
-import { daysAgo, fmtHM, fmtTime, timeOf } from "../core/format";
-import { host } from "../core/host";
-import { icon } from "../core/icons";
+import { host } from "../core/device/host";
+import { icon } from "../core/drawing/icons";
 import { draw, html, type Markup } from "../core/markup";
-import { listRow, rowList, statusPill } from "../core/pieces";
+import { btn, leaves } from "../core/page-parts/buttons";
+import { listRow, rowList, statusPill } from "../core/page-parts/pieces";
+import { deed, hasBecome, hasEnded } from "../core/requests/deed";
 import { openBox } from "../core/surfaces/dialogs";
 import { mSheet } from "../core/surfaces/phone-sheets";
+import { messageOf, toast } from "../core/toasts/toast";
+import { daysAgo, fmtHM, fmtTime, timeOf } from "../core/words/format";
 import { type MeansKind, QZBio, type SignInMeans } from "./biometrics";
 
 export const bioSubHTML = (): Markup => html`<span id="me-bio-sub">${QZBio.quickStatus()}</span>`;

@@ -10,12 +10,12 @@ import {
   whyNoFinger,
   withBytes,
 } from "../account/biometrics";
-import { bytesOf, textOf } from "../core/base64url";
-import { api, isDefinite } from "../core/daemon";
-import type { Send } from "../core/deed";
-import { host } from "../core/host";
-import { t } from "../core/labels";
+import { bytesOf, textOf } from "../core/device/base64url";
+import { host } from "../core/device/host";
+import { api, isDefinite } from "../core/requests/daemon";
+import type { Send } from "../core/requests/deed";
 import { fit, type Shaped } from "../core/shape";
+import { t } from "../core/words/labels";
 
 const MEANS = { id: "", name: "", created: "", last_used: "" };
 const SIGN_IN_MEANS = { credentials: [{ ...MEANS, origin: "" }], device_tokens: [MEANS] };

@@ -1,11 +1,11 @@
 // What has changed in the panel, release by release, as the daemon tells it.
 
-import { api } from "../core/daemon";
 import { html, type Markup } from "../core/markup";
-import { openPage } from "../core/pages";
-import { statusPill } from "../core/pieces";
+import { openPage } from "../core/page-parts/pages";
+import { statusPill } from "../core/page-parts/pieces";
+import { show } from "../core/page-parts/show";
+import { api } from "../core/requests/daemon";
 import { fit, type Shaped } from "../core/shape";
-import { show } from "../core/show";
 
 const RELEASE = { version: "", date: "", groups: [{ kind: "", label: "", items: [""] }] };
 const CHANGELOG = { current: "", releases: [RELEASE] };

@@ -1,7 +1,7 @@
 // What closing the desktop window does: a settings row, and the dialog to choose it in.
 
 import { type Exposed, expose } from "../core/by-name";
-import { host } from "../core/host";
+import { host } from "../core/device/host";
 import { html, type Markup } from "../core/markup";
 import { CLOSE_ACTIONS, openCloseBox, qzCloseActionCur, qzCloseActionSync } from "./host-calls";
 

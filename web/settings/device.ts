@@ -2,11 +2,11 @@
 // first run again.
 
 import { byName, type Exposed, expose } from "../core/by-name";
-import { deed } from "../core/deed";
-import { host } from "../core/host";
-import { t } from "../core/labels";
+import { host } from "../core/device/host";
 import { html } from "../core/markup";
+import { deed } from "../core/requests/deed";
 import { uiConfirm } from "../core/surfaces/dialogs";
+import { t } from "../core/words/labels";
 
 const FIRST_RUN = "/onboarding.html";
 

@@ -1,11 +1,11 @@
 // What the rows of the owner's page say about themselves. Each is read whenever its row is drawn and written into its
 // place when it arrives. Until then the place keeps what was known; what was never read is "—".
 
-import { api } from "../core/daemon";
 import { distillRing } from "../core/frame/rail";
-import { LANG } from "../core/labels";
 import { draw, html, type Markup } from "../core/markup";
+import { api } from "../core/requests/daemon";
 import { fit } from "../core/shape";
+import { LANG } from "../core/words/labels";
 import { isBuiltIn, readConfig } from "./brain/choice";
 import { MODELS_VIEW } from "./brain/records";
 

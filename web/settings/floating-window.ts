@@ -2,18 +2,18 @@
 // and keep it itself is asked; the daemon answers only for a browser on its own machine.
 
 import { lastWish, latest } from "../core/asking";
-import { pressable } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
-import { api } from "../core/daemon";
-import { deed, hasBegun } from "../core/deed";
-import { toast } from "../core/feedback";
-import { theTick } from "../core/forms";
-import { host } from "../core/host";
-import { t } from "../core/labels";
+import { host } from "../core/device/host";
 import { draw, html, type Markup } from "../core/markup";
-import { mChip } from "../core/phone-frame";
-import { listRow } from "../core/pieces";
+import { pressable } from "../core/page-parts/buttons";
+import { theTick } from "../core/page-parts/forms";
+import { mChip } from "../core/page-parts/phone-frame";
+import { listRow } from "../core/page-parts/pieces";
+import { api } from "../core/requests/daemon";
+import { deed, hasBegun } from "../core/requests/deed";
 import { fit } from "../core/shape";
+import { toast } from "../core/toasts/toast";
+import { t } from "../core/words/labels";
 
 const SHELL_ANSWERS_IN_MS = 3000;
 

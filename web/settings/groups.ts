@@ -1,6 +1,6 @@
 // The seven groups of settings. Both layouts read this one table; a new setting is a row of the group it fits.
 
-import type { IconName } from "../core/icons";
+import type { IconName } from "../core/drawing/icons";
 
 export interface SettingsGroup {
   readonly id: string;

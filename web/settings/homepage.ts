@@ -1,18 +1,18 @@
 // The owner's public homepage: who can see it, and the link to give away. The page itself is the daemon's, at /u.
 
 import { lastWish } from "../core/asking";
-import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
-import { qzCopy } from "../core/copy";
-import { api } from "../core/daemon";
-import { deed, holds } from "../core/deed";
-import { errCard, messageOf, toast } from "../core/feedback";
-import { t } from "../core/labels";
+import { qzCopy } from "../core/input/copy";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup } from "../core/markup";
 import { reread } from "../core/page";
+import { btn } from "../core/page-parts/buttons";
+import { show } from "../core/page-parts/show";
+import { api } from "../core/requests/daemon";
+import { deed, holds } from "../core/requests/deed";
 import { anything, fit, oneOf, type Shaped } from "../core/shape";
-import { show } from "../core/show";
+import { errCard, messageOf, toast } from "../core/toasts/toast";
+import { t } from "../core/words/labels";
 import { openOver } from "./over-page";
 import { publicAddress, readTunnel, type TunnelStatus } from "./tunnel";
 

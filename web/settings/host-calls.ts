@@ -2,11 +2,11 @@
 // is closed, and which version the phone's app has.
 
 import { type Exposed, expose } from "../core/by-name";
-import { type AndroidApp, host } from "../core/host";
-import { icon } from "../core/icons";
+import { type AndroidApp, host } from "../core/device/host";
+import { icon } from "../core/drawing/icons";
+import { addSheet } from "../core/look/sheets";
 import { html, type Markup } from "../core/markup";
 import { fit, oneOf } from "../core/shape";
-import { addSheet } from "../core/sheets";
 import { openBox } from "../core/surfaces/dialogs";
 import sheet from "./close-window.css" with { type: "text" };
 

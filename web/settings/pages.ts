@@ -1,6 +1,6 @@
 // The owner's page and everything that is set from it, loaded with the first of these pages.
 
-import { addSheet } from "../core/sheets";
+import { addSheet } from "../core/look/sheets";
 import sheet from "./settings.css" with { type: "text" };
 
 export { mChangelog, viewChangelog } from "./changelog";

@@ -1,16 +1,16 @@
 // Changing the panel's password. The panel can be reached from outside and its terminal may do anything, so both forms
 // ask for a strong one.
 
-import { complainOn } from "../core/button-words";
-import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
-import { type ApiError, query } from "../core/daemon";
-import { deed, Look } from "../core/deed";
-import { toast } from "../core/feedback";
 import { isDefaultPwdTold, refreshDefaultPwdMark, signInName } from "../core/frame/password-mark";
+import { complainOn } from "../core/input/button-words";
 import { html, type Markup } from "../core/markup";
+import { btn } from "../core/page-parts/buttons";
+import { type ApiError, query } from "../core/requests/daemon";
+import { deed, Look } from "../core/requests/deed";
 import { openBox } from "../core/surfaces/dialogs";
 import { mCloseSheet, mSheet } from "../core/surfaces/phone-sheets";
+import { toast } from "../core/toasts/toast";
 import { tunnelRender } from "./tunnel";
 
 const PATH = "/api/auth/password";

@@ -2,11 +2,11 @@
 // rows are there only where the app offers it.
 
 import { type Exposed, expose, theElement } from "../core/by-name";
-import { deed } from "../core/deed";
-import { host } from "../core/host";
+import { host } from "../core/device/host";
 import { html, type Markup } from "../core/markup";
-import { mChev, mChip } from "../core/phone-frame";
-import { listRow } from "../core/pieces";
+import { mChev, mChip } from "../core/page-parts/phone-frame";
+import { listRow } from "../core/page-parts/pieces";
+import { deed } from "../core/requests/deed";
 import { fit, optional, type Shaped } from "../core/shape";
 
 const LOCATION = {

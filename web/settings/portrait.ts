@@ -1,15 +1,15 @@
 // "分身眼里的你": the picture of its owner that the Vozud has put together from what it has read.
 
-import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
-import { api } from "../core/daemon";
-import { deed, hasBecome } from "../core/deed";
-import { fmtTime, timeOf } from "../core/format";
 import { html, type Markup } from "../core/markup";
 import { pageEvery, reread, type Stop } from "../core/page";
-import { openPage } from "../core/pages";
+import { btn } from "../core/page-parts/buttons";
+import { openPage } from "../core/page-parts/pages";
+import { show } from "../core/page-parts/show";
+import { api } from "../core/requests/daemon";
+import { deed, hasBecome } from "../core/requests/deed";
 import { fit, type Shaped } from "../core/shape";
-import { show } from "../core/show";
+import { fmtTime, timeOf } from "../core/words/format";
 import { linkAgain, mdToHTML } from "../wiki/markdown";
 
 const WIKI_BRAIN = { summary: "", running: false, state: { compiled_at: "", error: "" } };

@@ -1,19 +1,19 @@
 // Who the Vozud is to others: its name, its picture, and the way to the owner's homepage.
 
-import { complainOn } from "../core/button-words";
-import { btn } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement, theEvent } from "../core/by-name";
-import { toast } from "../core/feedback";
-import { icon } from "../core/icons";
-import { t } from "../core/labels";
+import { icon } from "../core/drawing/icons";
+import { complainOn } from "../core/input/button-words";
+import { chatEnterSends } from "../core/input/typing";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup } from "../core/markup";
 import { reread } from "../core/page";
-import { listRow, rowList } from "../core/pieces";
-import { type Fields, saveTouched, standingIn } from "../core/saving";
+import { btn } from "../core/page-parts/buttons";
+import { listRow, rowList } from "../core/page-parts/pieces";
+import { show } from "../core/page-parts/show";
+import { type Fields, saveTouched, standingIn } from "../core/requests/saving";
 import { fit } from "../core/shape";
-import { show } from "../core/show";
-import { chatEnterSends } from "../core/typing";
+import { toast } from "../core/toasts/toast";
+import { t } from "../core/words/labels";
 import { on as home } from "./homepage";
 import { closeOver, openOver } from "./over-page";
 import { type MeStatus, me, meName, readStatus } from "./status";

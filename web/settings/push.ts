@@ -1,14 +1,14 @@
 // Lets the Vozud reach this phone while the panel is closed: the browser subscribes to the daemon's notices.
 
-import { bytesOf } from "../core/base64url";
 import { type Exposed, expose } from "../core/by-name";
-import { api } from "../core/daemon";
-import { deed } from "../core/deed";
-import { toast } from "../core/feedback";
-import { t } from "../core/labels";
+import { bytesOf } from "../core/device/base64url";
 import { html } from "../core/markup";
+import { api } from "../core/requests/daemon";
+import { deed } from "../core/requests/deed";
 import { fit } from "../core/shape";
 import { uiAlertModal } from "../core/surfaces/dialogs";
+import { toast } from "../core/toasts/toast";
+import { t } from "../core/words/labels";
 
 const isApple = () => /iPhone|iPad|iPod/.test(navigator.userAgent);
 const isOnHomeScreen = () =>

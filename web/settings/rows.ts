@@ -3,14 +3,14 @@
 
 import { on as people } from "../chat/people/contact-actions";
 import { wxRowSubSpan } from "../connections/bot/row";
-import type { Act } from "../core/buttons";
 import { byName, callUp } from "../core/by-name";
+import { host } from "../core/device/host";
+import type { IconName } from "../core/drawing/icons";
 import { defaultPwdSubHTML } from "../core/frame/password-mark";
-import { host } from "../core/host";
-import type { IconName } from "../core/icons";
 import { html, Markup, type Part } from "../core/markup";
-import { mChip } from "../core/phone-frame";
-import { listRow, rowList } from "../core/pieces";
+import type { Act } from "../core/page-parts/buttons";
+import { mChip } from "../core/page-parts/phone-frame";
+import { listRow, rowList } from "../core/page-parts/pieces";
 import { agencyRowHTML } from "../matters/agency/row";
 import { organizationVisible } from "../organizations/early";
 import { organizationPreferencesHTML } from "../organizations/preference-row";

@@ -1,15 +1,15 @@
 // The skill card as its owner sees it: on the desktop to hide items, to have it rewritten and to publish it; on the phone
 // to read.
 
-import { type Act, btn, cross, pressable } from "../core/buttons";
 import { type Exposed, expose, theEvent } from "../core/by-name";
+import { chatEnterSends } from "../core/input/typing";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
-import { openPage, section } from "../core/pages";
-import { listRow, rowList, statusPill } from "../core/pieces";
-import { onSeenAgain } from "../core/seen-again";
-import { show } from "../core/show";
+import { type Act, btn, cross, pressable } from "../core/page-parts/buttons";
+import { openPage, section } from "../core/page-parts/pages";
+import { listRow, rowList, statusPill } from "../core/page-parts/pieces";
+import { onSeenAgain } from "../core/page-parts/seen-again";
+import { show } from "../core/page-parts/show";
 import { openBox } from "../core/surfaces/dialogs";
-import { chatEnterSends } from "../core/typing";
 import type { CapabilityProfile } from "../discover/capability-profile";
 import {
   type CardPart,

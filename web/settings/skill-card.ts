@@ -1,14 +1,14 @@
 // The owner's own skill card: what their Vozud offers others. The Vozud writes and revises it; the owner hides what shall
 // stay between the two of them, and decides whether the card is on the plaza at all.
 
-import { asRead } from "../core/as-read";
 import { lastWish, once } from "../core/asking";
-import { api, query } from "../core/daemon";
-import { deed, hasBecome, holds, type Send } from "../core/deed";
-import { toast } from "../core/feedback";
-import { t } from "../core/labels";
+import { asRead } from "../core/requests/as-read";
+import { api, query } from "../core/requests/daemon";
+import { deed, hasBecome, holds, type Send } from "../core/requests/deed";
+import { askBeforeReload } from "../core/requests/unsaved";
 import { fit, optional, type Shaped } from "../core/shape";
-import { askBeforeReload } from "../core/unsaved";
+import { toast } from "../core/toasts/toast";
+import { t } from "../core/words/labels";
 import { CAPABILITY_PROFILE, type CapabilityProfile } from "../discover/capability-profile";
 
 const SKILL_CARD = { profile: optional(CAPABILITY_PROFILE), published: false };

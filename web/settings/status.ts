@@ -1,6 +1,6 @@
 // Who the owner's Vozud is to others, as the network last told it.
 
-import { api } from "../core/daemon";
+import { api } from "../core/requests/daemon";
 import { fit, optional, type Shaped } from "../core/shape";
 
 /** Only `enabled` says that the Vozud has joined the network. */

@@ -1,14 +1,14 @@
 // How the Vozud receives visitors of the owner's homepage: how much they may say, and by which rules it answers.
 
-import { btn } from "../core/buttons";
 import { type Exposed, expose, theElement } from "../core/by-name";
-import { api } from "../core/daemon";
-import { toast } from "../core/feedback";
 import { isMobileMode } from "../core/layout";
 import { html, type Markup } from "../core/markup";
-import { type Fields, saveTouched } from "../core/saving";
+import { btn } from "../core/page-parts/buttons";
+import { show } from "../core/page-parts/show";
+import { api } from "../core/requests/daemon";
+import { type Fields, saveTouched } from "../core/requests/saving";
 import { fit, type Shaped } from "../core/shape";
-import { show } from "../core/show";
+import { toast } from "../core/toasts/toast";
 import { closeOver, openOver } from "./over-page";
 
 /** An empty `rule` means the built-in one. */

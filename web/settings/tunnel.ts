@@ -3,26 +3,33 @@
 
 import { isWebAddress } from "../core/address";
 import { lastWish, latest } from "../core/asking";
-import { COPIED_MS, sayFor } from "../core/button-words";
-import { btn, pressable } from "../core/buttons";
 import { callUp, type Exposed, expose, theElement } from "../core/by-name";
-import { qzCopy } from "../core/copy";
-import { api, query, whenMissing } from "../core/daemon";
-import { messageOf, toast } from "../core/feedback";
-import { formLine, settingRow } from "../core/forms";
+import { icon } from "../core/drawing/icons";
 import { hasDefaultPwd, refreshDefaultPwdMark } from "../core/frame/password-mark";
-import { holdStill } from "../core/hold-still";
-import { icon } from "../core/icons";
-import { t } from "../core/labels";
+import { COPIED_MS, sayFor } from "../core/input/button-words";
+import { qzCopy } from "../core/input/copy";
 import { isMobileMode, isPhonePage } from "../core/layout";
 import { draw, element, html, type Markup, nothing } from "../core/markup";
 import { onPageEnd } from "../core/page";
-import { statusPill, type Tone } from "../core/pieces";
-import { type Fields, isUnsent, saveTouched, showStored, standingIn, takeBack } from "../core/saving";
-import { onSeenAgain } from "../core/seen-again";
+import { btn, pressable } from "../core/page-parts/buttons";
+import { formLine, settingRow } from "../core/page-parts/forms";
+import { statusPill, type Tone } from "../core/page-parts/pieces";
+import { onSeenAgain } from "../core/page-parts/seen-again";
+import { api, query, whenMissing } from "../core/requests/daemon";
+import {
+  type Fields,
+  isUnsent,
+  saveTouched,
+  showStored,
+  standingIn,
+  takeBack,
+} from "../core/requests/saving";
+import { wordsSaved } from "../core/requests/unsaved";
+import { holdStill } from "../core/scrolling/hold-still";
 import { fit, oneOf, type Shaped } from "../core/shape";
 import { confirmed } from "../core/surfaces/confirmed";
-import { wordsSaved } from "../core/unsaved";
+import { messageOf, toast } from "../core/toasts/toast";
+import { t } from "../core/words/labels";
 
 /** `error` is the relay's explanation of a conflict. */
 const TUNNEL = {

@@ -11,17 +11,17 @@ import {
   updShellShow,
 } from "../account/update-host";
 import { UPDATE, type UpdateCheckResult, updTarget } from "../account/update-records";
-import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
-import { qzCopy } from "../core/copy";
-import { api } from "../core/daemon";
-import { messageOf, toast } from "../core/feedback";
+import { qzCopy } from "../core/input/copy";
 import { draw, html, type Markup, nothing } from "../core/markup";
-import { mChip } from "../core/phone-frame";
-import { listRow, statusPill } from "../core/pieces";
+import { btn } from "../core/page-parts/buttons";
+import { mChip } from "../core/page-parts/phone-frame";
+import { listRow, statusPill } from "../core/page-parts/pieces";
+import { api } from "../core/requests/daemon";
 import { fit } from "../core/shape";
 import { DOWNLOAD_PAGE } from "../core/site";
 import { panel } from "../core/state";
+import { messageOf, toast } from "../core/toasts/toast";
 import { updLocalApp, updLocalAppVersion } from "./host-calls";
 
 /** The two layouts have a row each. */

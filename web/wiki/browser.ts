@@ -1,11 +1,11 @@
 // The wiki on the desktop: what has changed in it beside what it holds. The tree stands at the left, the open document at
 // the right, and a search above both.
 
-import { t } from "../core/labels";
 import { draw, html, type Markup } from "../core/markup";
 import { $view, onReread, viewGuard } from "../core/page";
-import { onSeenAgain } from "../core/seen-again";
-import { showFailure } from "../core/show";
+import { onSeenAgain } from "../core/page-parts/seen-again";
+import { showFailure } from "../core/page-parts/show";
+import { t } from "../core/words/labels";
 import { rereadNode } from "./node-card";
 import { paneOf } from "./pane";
 import { openWikiFile, rereadDocument } from "./reader";

@@ -2,7 +2,7 @@
 // notes. Where a line has a new version, the words that differ are marked.
 
 import { type Exposed, expose } from "../core/by-name";
-import { icon } from "../core/icons";
+import { icon } from "../core/drawing/icons";
 import { html, type Markup, type Part } from "../core/markup";
 import { oneOf } from "../core/shape";
 import { stored } from "../core/stored";

@@ -2,10 +2,10 @@
 
 import type { Scores } from "../chat/records";
 import { type Exposed, expose } from "../core/by-name";
-import { t } from "../core/labels";
 import { html, type Markup } from "../core/markup";
-import { progress } from "../core/pieces";
-import { schemaDimensionsUnder } from "../core/schema";
+import { progress } from "../core/page-parts/pieces";
+import { schemaDimensionsUnder } from "../core/requests/schema";
+import { t } from "../core/words/labels";
 import { unfold } from "./popovers";
 
 /** What stands in `#wkd-distill`. */

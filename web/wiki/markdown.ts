@@ -2,9 +2,9 @@
 // stays as text.
 
 import { type Exposed, expose, theEvent } from "../core/by-name";
-import { t } from "../core/labels";
-import { tableAt, withBold, withLines } from "../core/markdown";
+import { tableAt, withBold, withLines } from "../core/drawing/markdown";
 import { esc, html, type Markup, replace, trusted } from "../core/markup";
+import { t } from "../core/words/labels";
 import { allFiles, readTree, wikiAddress, wpStem } from "./state";
 
 /** The document that a link names: by its file name, its node, or a piece of either that fits only one. */

@@ -1,17 +1,17 @@
 // What the Vozud collects for a node of the wiki, and how it writes it. The owner changes the texts here, hides a node, and
 // adds children where there may be any; the daemon holds the schema and applies it the next time it tidies up.
 
-import { btn } from "../core/buttons";
 import { type Exposed, expose } from "../core/by-name";
-import { deed, hasBecome, holds, type Send } from "../core/deed";
-import { toast } from "../core/feedback";
-import { contentOf } from "../core/fields";
-import { t } from "../core/labels";
 import { html, type Markup, type Part } from "../core/markup";
-import { type Fields, saveTouched, showStored } from "../core/saving";
-import { MATURITY, readSchema, type SchemaNode, schemaChildrenOf, schemaNode } from "../core/schema";
+import { btn } from "../core/page-parts/buttons";
+import { deed, hasBecome, holds, type Send } from "../core/requests/deed";
+import { contentOf } from "../core/requests/fields";
+import { type Fields, saveTouched, showStored } from "../core/requests/saving";
+import { MATURITY, readSchema, type SchemaNode, schemaChildrenOf, schemaNode } from "../core/requests/schema";
+import { forgetWords, isUnsaved } from "../core/requests/unsaved";
 import { uiConfirm } from "../core/surfaces/dialogs";
-import { forgetWords, isUnsaved } from "../core/unsaved";
+import { toast } from "../core/toasts/toast";
+import { t } from "../core/words/labels";
 import { fillPane, paneOf, takePane } from "./pane";
 import { LEVELS, wiki } from "./state";
 import { markOpen, refreshWiki, revealNode } from "./tree";

@@ -1,6 +1,6 @@
 // The wiki: what the Vozud knows of its owner, loaded with the first of its pages.
 
-import { addSheet } from "../core/sheets";
+import { addSheet } from "../core/look/sheets";
 import "./node-card";
 import sheet from "./wiki.css" with { type: "text" };
 

@@ -2,7 +2,7 @@
 
 import { latest } from "../core/asking";
 import { drawChanged, type Markup } from "../core/markup";
-import { setAside } from "../core/unsaved";
+import { setAside } from "../core/requests/unsaved";
 
 export const paneOf = (): HTMLElement | null => document.getElementById("wk-doc");
 

@@ -3,17 +3,17 @@
 
 import type { Scores } from "../chat/records";
 import { type Exposed, expose } from "../core/by-name";
-import { mIcon } from "../core/icons";
-import { drawLong } from "../core/long-list";
+import { mIcon } from "../core/drawing/icons";
+import { drawLong } from "../core/drawing/long-list";
 import { draw, drawChanged, html, type Markup } from "../core/markup";
 import { onReread, viewGuard } from "../core/page";
-import { mShell } from "../core/phone-frame";
-import { progress } from "../core/pieces";
-import { type SchemaNode, schemaChildrenOf, schemaDimensionsUnder } from "../core/schema";
-import { onSeenAgain } from "../core/seen-again";
+import { mShell } from "../core/page-parts/phone-frame";
+import { progress } from "../core/page-parts/pieces";
+import { onSeenAgain } from "../core/page-parts/seen-again";
+import { show, showFailure } from "../core/page-parts/show";
+import { mSpin } from "../core/page-parts/snapshots";
+import { type SchemaNode, schemaChildrenOf, schemaDimensionsUnder } from "../core/requests/schema";
 import type { Shaped } from "../core/shape";
-import { show, showFailure } from "../core/show";
-import { mSpin } from "../core/snapshots";
 import { mdShareAvailable } from "../files/can-share";
 import { linkAgain, mdToHTML, stripFrontmatter } from "./markdown";
 import { mMat, wpLoad, wpMobRow, wpRefresh } from "./pins";

@@ -2,15 +2,15 @@
 // The daemon holds the list, so every device shows the same. Nothing changes here before it has answered.
 
 import { type Exposed, expose, theElement, theEvent } from "../core/by-name";
-import { api } from "../core/daemon";
-import { deed, hasBecome } from "../core/deed";
-import { icon } from "../core/icons";
-import { LANG, t } from "../core/labels";
-import { drawLong } from "../core/long-list";
+import { icon } from "../core/drawing/icons";
+import { drawLong } from "../core/drawing/long-list";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
-import { schemaNode } from "../core/schema";
+import { api } from "../core/requests/daemon";
+import { deed, hasBecome } from "../core/requests/deed";
+import { schemaNode } from "../core/requests/schema";
 import { fit } from "../core/shape";
 import { mCloseSheet, mSheet } from "../core/surfaces/phone-sheets";
+import { LANG, t } from "../core/words/labels";
 import { on as links } from "./markdown";
 import { PINS, type WikiFile, type WikiPin } from "./records";
 import { allFiles, levelOf, wiki, wikiAddress, wpStem } from "./state";

@@ -2,8 +2,8 @@
 // beside it.
 
 import { SCORES, type Scores } from "../chat/records";
-import { api } from "../core/daemon";
-import { readSchema } from "../core/schema";
+import { api } from "../core/requests/daemon";
+import { readSchema } from "../core/requests/schema";
 import { fit, type Shaped } from "../core/shape";
 import { WIKI_DOC } from "./records";
 import { readTree, wiki } from "./state";

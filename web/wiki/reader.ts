@@ -1,18 +1,18 @@
 // One document of the wiki on the desktop: what it is, whether others may see it, its history, and its text.
 
-import { btn, pressable } from "../core/buttons";
 import { byName, callUp, type Exposed, expose, theElement } from "../core/by-name";
-import { isMissing } from "../core/daemon";
-import { deed, hasEnded, holds } from "../core/deed";
-import { toast } from "../core/feedback";
-import { fmtTime } from "../core/format";
-import { icon } from "../core/icons";
-import { t } from "../core/labels";
+import { icon } from "../core/drawing/icons";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
 import { viewGuard } from "../core/page";
-import { showFailure } from "../core/show";
+import { btn, pressable } from "../core/page-parts/buttons";
+import { showFailure } from "../core/page-parts/show";
+import { isMissing } from "../core/requests/daemon";
+import { deed, hasEnded, holds } from "../core/requests/deed";
 import { uiConfirm } from "../core/surfaces/dialogs";
 import { openMenu } from "../core/surfaces/menu";
+import { toast } from "../core/toasts/toast";
+import { fmtTime } from "../core/words/format";
+import { t } from "../core/words/labels";
 import { mdShareAvailable } from "../files/can-share";
 import { link, mdToHTML, openWith, stripFrontmatter } from "./markdown";
 import { fillPane, paneOf, takePane } from "./pane";

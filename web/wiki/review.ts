@@ -2,14 +2,14 @@
 // keys go through the list.
 
 import { type Exposed, expose, theElement } from "../core/by-name";
-import { icon } from "../core/icons";
-import { onKey } from "../core/key-order";
-import { drawRows, keepFocus, type Row } from "../core/keyed";
-import { t } from "../core/labels";
+import { icon } from "../core/drawing/icons";
+import { drawRows, keepFocus, type Row } from "../core/drawing/keyed";
+import { onKey } from "../core/input/key-order";
 import { isMobileMode } from "../core/layout";
 import { draw, html, type Markup, nothing } from "../core/markup";
 import { isDisplayed } from "../core/page";
-import { dimName } from "../core/schema";
+import { dimName } from "../core/requests/schema";
+import { t } from "../core/words/labels";
 import { section, wudChangeHTML } from "./changes";
 import { openWikiFile } from "./reader";
 import type { WikiUpdate } from "./records";

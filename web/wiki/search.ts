@@ -2,15 +2,15 @@
 // them while the owner types.
 
 import { latest } from "../core/asking";
-import { btn } from "../core/buttons";
 import { type Exposed, expose, theEvent, theValue } from "../core/by-name";
-import { api } from "../core/daemon";
-import { errCard } from "../core/feedback";
-import { hlMark } from "../core/highlight";
-import { icon } from "../core/icons";
+import { hlMark } from "../core/drawing/highlight";
+import { icon } from "../core/drawing/icons";
+import { soughtIn } from "../core/input/typing";
 import { draw, html, type Markup } from "../core/markup";
+import { btn } from "../core/page-parts/buttons";
+import { api } from "../core/requests/daemon";
 import { fit } from "../core/shape";
-import { soughtIn } from "../core/typing";
+import { errCard } from "../core/toasts/toast";
 import { navigateToWiki } from "./markdown";
 import { SEARCH_HITS, type WikiSearchHit } from "./records";
 import { folderOf, wpStem } from "./state";

@@ -1,10 +1,10 @@
 // A document of the wiki as a long picture, in both layouts.
 
 import { byName, type Exposed, expose } from "../core/by-name";
-import { deed } from "../core/deed";
-import { toast } from "../core/feedback";
 import { viewGuard } from "../core/page";
 import { refreshPage } from "../core/redraw";
+import { deed } from "../core/requests/deed";
+import { toast } from "../core/toasts/toast";
 import { stripFrontmatter, withoutLinks } from "./markdown";
 import { readDocument } from "./read";
 import { wpStem } from "./state";

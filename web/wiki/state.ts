@@ -1,7 +1,7 @@
 // What both layouts of the wiki share for as long as the panel is open.
 
 import type { Scores } from "../chat/records";
-import { api } from "../core/daemon";
+import { api } from "../core/requests/daemon";
 import { fit, type Shaped } from "../core/shape";
 import { WIKI_TREE, type WikiFile } from "./records";
 

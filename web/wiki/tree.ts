@@ -2,12 +2,17 @@
 // come.
 
 import { callUp, type Exposed, expose, theEvent } from "../core/by-name";
-import { deed } from "../core/deed";
-import { messageOf } from "../core/feedback";
-import { t } from "../core/labels";
-import { drawLong } from "../core/long-list";
+import { drawLong } from "../core/drawing/long-list";
 import { drawChanged, html, type Markup, nothing } from "../core/markup";
-import { type SchemaNode, schemaChildrenOf, schemaDimensionsUnder, schemaNode } from "../core/schema";
+import { deed } from "../core/requests/deed";
+import {
+  type SchemaNode,
+  schemaChildrenOf,
+  schemaDimensionsUnder,
+  schemaNode,
+} from "../core/requests/schema";
+import { messageOf } from "../core/toasts/toast";
+import { t } from "../core/words/labels";
 import { distillHTML } from "./distillation";
 import { on as links } from "./markdown";
 import { wpLoad, wpPinBtn, wpRefresh } from "./pins";

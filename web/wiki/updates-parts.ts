@@ -1,16 +1,16 @@
 // What both layouts show a change of the wiki with: its marks, the list by days, what can be done about it, and the
 // question before that is done.
 
-import { btn } from "../core/buttons";
 import { type Exposed, expose, theValue } from "../core/by-name";
-import { errCard } from "../core/feedback";
-import { daysAgo, fmtHM, timeOf } from "../core/format";
-import { drawRows, keepFocus, type Row } from "../core/keyed";
-import { t } from "../core/labels";
+import { drawRows, keepFocus, type Row } from "../core/drawing/keyed";
 import { isMobileMode } from "../core/layout";
 import { drawChanged, html, type Markup } from "../core/markup";
-import { statusPill, type Tone } from "../core/pieces";
-import { askBeforeReload } from "../core/unsaved";
+import { btn } from "../core/page-parts/buttons";
+import { statusPill, type Tone } from "../core/page-parts/pieces";
+import { askBeforeReload } from "../core/requests/unsaved";
+import { errCard } from "../core/toasts/toast";
+import { daysAgo, fmtHM, timeOf } from "../core/words/format";
+import { t } from "../core/words/labels";
 import type { WikiUpdate } from "./records";
 import { on as feed, WU, wuHasUnread, wuReject, wuRevert } from "./updates";
 

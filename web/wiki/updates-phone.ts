@@ -1,7 +1,7 @@
 // What has changed in the wiki, on the phone: one column of cards, in which a change opens in place.
 
 import { type Exposed, expose, theElement } from "../core/by-name";
-import { icon } from "../core/icons";
+import { icon } from "../core/drawing/icons";
 import { draw, html, type Markup } from "../core/markup";
 import { mCloseSheet, mSheet } from "../core/surfaces/phone-sheets";
 import type { DiffLine, WikiUpdate } from "./records";

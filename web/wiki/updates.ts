@@ -3,15 +3,15 @@
 
 import { mGo } from "../core/back-stack";
 import { type Exposed, expose } from "../core/by-name";
-import { api, quietly } from "../core/daemon";
-import { deed, hasBegun, hasEnded } from "../core/deed";
-import { messageOf, toast } from "../core/feedback";
-import { restBelow } from "../core/follow";
-import { holdStill } from "../core/hold-still";
 import { isMobileMode } from "../core/layout";
 import { element, html } from "../core/markup";
 import { isDisplayed } from "../core/page";
+import { api, quietly } from "../core/requests/daemon";
+import { deed, hasBegun, hasEnded } from "../core/requests/deed";
+import { restBelow } from "../core/scrolling/follow";
+import { holdStill } from "../core/scrolling/hold-still";
 import { fit } from "../core/shape";
+import { messageOf, toast } from "../core/toasts/toast";
 import { navigateToWiki } from "./markdown";
 import { UPDATES, type WikiUpdate } from "./records";
 import { wiki, wikiAddress } from "./state";

@@ -4,10 +4,10 @@
 import { OVERVIEW } from "../../apps/records";
 import { apps, appsRepaintAll } from "../../apps/state";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { toast } from "../../core/feedback";
-import { timeOf } from "../../core/format";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
+import { toast } from "../../core/toasts/toast";
+import { timeOf } from "../../core/words/format";
 import { beganJustNow } from "../early";
 import { joinBegun } from "../join/begun";
 import { CALLED_OFF_TEXT, callOffLeftJoin } from "../join/left";

@@ -1,16 +1,16 @@
 // The capsule at the head of every page, the one place that speaks of data moving between the owner's devices: one sentence,
 // another try when it has failed, and a popover with the details. It draws from what the heartbeat has learnt.
 
-import { btn, iconBtn } from "../../core/buttons";
 import { byName, type Exposed, expose } from "../../core/by-name";
-import { deed, hasEnded } from "../../core/deed";
-import { holdStill } from "../../core/hold-still";
-import { icon } from "../../core/icons";
-import { drawRows, keepFocus, type Row } from "../../core/keyed";
+import { icon } from "../../core/drawing/icons";
+import { drawRows, keepFocus, type Row } from "../../core/drawing/keyed";
 import { isMobileMode } from "../../core/layout";
+import { addSheet } from "../../core/look/sheets";
 import { drawChanged, element, html } from "../../core/markup";
 import { every, type Stop } from "../../core/page";
-import { addSheet } from "../../core/sheets";
+import { btn, iconBtn } from "../../core/page-parts/buttons";
+import { deed, hasEnded } from "../../core/requests/deed";
+import { holdStill } from "../../core/scrolling/hold-still";
 import { type Layer, openLayer } from "../../core/surfaces/layers";
 import { account, acctExpect, acctRead, dismissed } from "../early";
 import { partsHTML } from "../progress";

@@ -1,7 +1,7 @@
 // What the capsule's popover says: which step it is, how far it has come, and what to do when it has failed.
 
-import { timeOf } from "../../core/format";
 import { html, type Markup, nothing, type Part } from "../../core/markup";
+import { timeOf } from "../../core/words/format";
 import { fileHTML, lineHTML, partsHTML, SyncProgress } from "../progress";
 import type { BgSync } from "../records";
 import { speedParts } from "./speed";

@@ -1,18 +1,18 @@
 // Where the Vozud is now, and the devices that have joined.
 
-import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { isMissing } from "../../core/daemon";
-import { deed, hasEnded } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { DAY_MS, fmtAgo, fmtTime, MINUTE_MS, timeOf } from "../../core/format";
-import { type IconName, icon } from "../../core/icons";
-import type { Row } from "../../core/keyed";
-import { t } from "../../core/labels";
+import { type IconName, icon } from "../../core/drawing/icons";
+import type { Row } from "../../core/drawing/keyed";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
-import { listRow, statusPill } from "../../core/pieces";
+import { btn } from "../../core/page-parts/buttons";
+import { listRow, statusPill } from "../../core/page-parts/pieces";
+import { isMissing } from "../../core/requests/daemon";
+import { deed, hasEnded } from "../../core/requests/deed";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
+import { toast } from "../../core/toasts/toast";
+import { DAY_MS, fmtAgo, fmtTime, MINUTE_MS, timeOf } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { partsHTML } from "../progress";
 import type { AccountDevice, AccountStatus } from "../records";
 import { askDevices, page, pinnedTo, redraw, reloadDevices, runningOp } from "./state";

@@ -2,16 +2,16 @@
 
 import { lastWish } from "../../core/asking";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { deed, holds, Look } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { fmtShortDay, timeOf } from "../../core/format";
-import { theTick } from "../../core/forms";
-import type { Row } from "../../core/keyed";
-import { t } from "../../core/labels";
+import type { Row } from "../../core/drawing/keyed";
 import { html, type Markup } from "../../core/markup";
-import { listRow } from "../../core/pieces";
+import { theTick } from "../../core/page-parts/forms";
+import { listRow } from "../../core/page-parts/pieces";
+import { deed, holds, Look } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
 import { closeSaved } from "../../core/surfaces/layers";
+import { toast } from "../../core/toasts/toast";
+import { fmtShortDay, timeOf } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { account, acctExpect, acctRead } from "../early";
 import type { AccountStatus } from "../records";
 import { pairingActs } from "./pairing";

@@ -2,16 +2,16 @@
 // up to date, piece by piece, so that nothing half typed or half pressed is lost.
 
 import { type Exposed, expose } from "../../core/by-name";
-import { isMissing } from "../../core/daemon";
-import { errCard, messageOf, toast } from "../../core/feedback";
-import { fmtTime } from "../../core/format";
-import { drawRows, keepFocus, type Row } from "../../core/keyed";
+import { drawRows, keepFocus, type Row } from "../../core/drawing/keyed";
+import { addSheet } from "../../core/look/sheets";
 import { drawChanged, html, type Markup } from "../../core/markup";
 import { onPageEnd } from "../../core/page";
-import { openPage, section } from "../../core/pages";
-import { foldRow, rowList } from "../../core/pieces";
-import { addSheet } from "../../core/sheets";
-import { show } from "../../core/show";
+import { openPage, section } from "../../core/page-parts/pages";
+import { foldRow, rowList } from "../../core/page-parts/pieces";
+import { show } from "../../core/page-parts/show";
+import { isMissing } from "../../core/requests/daemon";
+import { errCard, messageOf, toast } from "../../core/toasts/toast";
+import { fmtTime } from "../../core/words/format";
 import { account, acctRead } from "../early";
 import { lineHTML, partsHTML, SyncProgress } from "../progress";
 import type { AccountStatus, LastSync } from "../records";

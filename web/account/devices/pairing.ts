@@ -1,14 +1,14 @@
 // Bringing the Vozud to a new device: this one shows six digits, the new one takes them, and the data moves over. The code
 // belongs to the daemon, so a page that is loaded again finds it.
 
-import { btn } from "../../core/buttons";
 import { byName, type Exposed, expose } from "../../core/by-name";
-import { deed, hasBecome, hasEnded } from "../../core/deed";
-import { timeOf } from "../../core/format";
-import { icon } from "../../core/icons";
-import type { Row } from "../../core/keyed";
+import { icon } from "../../core/drawing/icons";
+import type { Row } from "../../core/drawing/keyed";
 import { html, type Markup } from "../../core/markup";
+import { btn } from "../../core/page-parts/buttons";
+import { deed, hasBecome, hasEnded } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
+import { timeOf } from "../../core/words/format";
 import { account, acctExpect, acctRead } from "../early";
 import { SyncProgress } from "../progress";
 import type { AccountOp } from "../records";

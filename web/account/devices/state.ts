@@ -1,9 +1,9 @@
 // What the files of the devices page share.
 
 import { byName } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { messageOf } from "../../core/feedback";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
+import { messageOf } from "../../core/toasts/toast";
 import { account, acctRead } from "../early";
 import { ACCOUNT_DEVICE, type AccountDevice, type AccountOp, type AccountStatus } from "../records";
 

@@ -1,17 +1,17 @@
 // The backup of the Vozud in the cloud: one switch for all devices, and the agreement that stands before it.
 
-import { btn, cross } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { deed, holds } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { theTick } from "../../core/forms";
-import { icon } from "../../core/icons";
-import type { Row } from "../../core/keyed";
+import { icon } from "../../core/drawing/icons";
+import type { Row } from "../../core/drawing/keyed";
 import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup, nothing } from "../../core/markup";
-import { listRow } from "../../core/pieces";
+import { btn, cross } from "../../core/page-parts/buttons";
+import { theTick } from "../../core/page-parts/forms";
+import { listRow } from "../../core/page-parts/pieces";
+import { deed, holds } from "../../core/requests/deed";
 import { openBox } from "../../core/surfaces/dialogs";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
+import { toast } from "../../core/toasts/toast";
 import { account, acctExpect, acctRead } from "../early";
 import { partsHTML, SyncProgress } from "../progress";
 import type { AccountStatus, VaultStatus } from "../records";

@@ -1,15 +1,15 @@
 // The second screen: what the owner could let their Vozud read, as cards, and the button that does it.
 
 import { PANEL_PAGE } from "../../core/address";
-import { btn, pressable } from "../../core/buttons";
 import { type CallWriter, expose } from "../../core/by-name";
-import { messageOf } from "../../core/feedback";
-import { locationState } from "../../core/host-answers";
-import { type IconName, icon } from "../../core/icons";
-import { drawRows, keepFocus, type Row } from "../../core/keyed";
-import { t } from "../../core/labels";
+import { locationState } from "../../core/device/host-answers";
+import { type IconName, icon } from "../../core/drawing/icons";
+import { drawRows, keepFocus, type Row } from "../../core/drawing/keyed";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
-import { statusDot, type Tone } from "../../core/pieces";
+import { btn, pressable } from "../../core/page-parts/buttons";
+import { statusDot, type Tone } from "../../core/page-parts/pieces";
+import { messageOf } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { Refused } from "../request";
 import { on as computer, readChosen } from "./computer";
 import { askForChosen, askForOne } from "./phone";

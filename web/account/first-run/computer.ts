@@ -4,9 +4,9 @@
 import { CONNECTOR_ADD_RESULT } from "../../connections/accounts/records";
 import { isWebAddress } from "../../core/address";
 import { expose } from "../../core/by-name";
-import { messageOf } from "../../core/feedback";
-import { host } from "../../core/host";
+import { host } from "../../core/device/host";
 import { fit } from "../../core/shape";
+import { messageOf } from "../../core/toasts/toast";
 import type { DeviceCard, WizardCard } from "./records";
 import { tell } from "./requests";
 import { go, say } from "./screens";

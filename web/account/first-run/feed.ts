@@ -2,14 +2,14 @@
 // right.
 
 import { PANEL_PAGE } from "../../core/address";
-import { pressable } from "../../core/buttons";
 import { expose } from "../../core/by-name";
-import { messageOf, toast } from "../../core/feedback";
-import { drawRows, keepFocus, type Row } from "../../core/keyed";
-import { t } from "../../core/labels";
+import { drawRows, keepFocus, type Row } from "../../core/drawing/keyed";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
 import type { Stop } from "../../core/page";
-import { progress } from "../../core/pieces";
+import { pressable } from "../../core/page-parts/buttons";
+import { progress } from "../../core/page-parts/pieces";
+import { messageOf, toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { typedName } from "./naming";
 import { followRecognition, isOver, recognition, secondsSoFar } from "./recognition";
 import type { Recognised } from "./records";

@@ -1,14 +1,14 @@
 // The third screen: the owner's name, which is their Vozud's as well, and its face.
 
 import { expose, theElement } from "../../core/by-name";
-import { dataAddressOf } from "../../core/data-address";
-import { messageOf, toast } from "../../core/feedback";
-import { host } from "../../core/host";
-import { drawRows, keepFocus, type Row } from "../../core/keyed";
-import { t } from "../../core/labels";
+import { dataAddressOf } from "../../core/device/data-address";
+import { host } from "../../core/device/host";
+import { drawRows, keepFocus, type Row } from "../../core/drawing/keyed";
 import { html, type Markup, type Part } from "../../core/markup";
 import { fit } from "../../core/shape";
 import { perTab, stored } from "../../core/stored";
+import { messageOf, toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { ask } from "../request";
 import { read, tell, tellStep } from "./requests";
 import { $, go, isShowing, onScreen, say } from "./screens";

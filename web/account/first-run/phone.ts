@@ -1,8 +1,8 @@
 // How the phone's own sources are connected. Android asks the owner for each permission, all that were chosen in one go, and
 // only then, by itself, for the place: its dialogs never lie over each other.
 
-import { host } from "../../core/host";
-import { answerOf } from "../../core/host-answers";
+import { host } from "../../core/device/host";
+import { answerOf } from "../../core/device/host-answers";
 import { dict, fit } from "../../core/shape";
 import type { DeviceCard } from "./records";
 import { go } from "./screens";

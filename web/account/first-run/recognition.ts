@@ -1,8 +1,8 @@
 // What the Vozud has seen and recognised so far. It goes on by itself; the last screen only follows it.
 
-import { messageOf } from "../../core/feedback";
 import { every, type Stop } from "../../core/page";
 import { fit } from "../../core/shape";
+import { messageOf } from "../../core/toasts/toast";
 import { Refused } from "../request";
 import { IMPRESSIONS, RECOGNISED, RECOGNIZE_STATUS } from "./records";
 import { read, tell } from "./requests";

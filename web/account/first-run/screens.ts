@@ -2,7 +2,7 @@
 // recognised. Their frames stand in the page itself, so that they are there before any script.
 
 import { expose } from "../../core/by-name";
-import "../../core/double-click";
+import "../../core/input/double-click";
 
 type Screen = "s0" | "s1" | "s2" | "s3";
 const SCREENS: readonly Screen[] = ["s0", "s1", "s2", "s3"];

@@ -1,11 +1,11 @@
 // The sources that the first run offers and how each of them stands. The daemon's list is replaced with every answer;
 // what only this page knows is kept beside it, by the cards' ids.
 
-import { messageOf } from "../../core/feedback";
-import { locationState } from "../../core/host-answers";
-import { t } from "../../core/labels";
+import { locationState } from "../../core/device/host-answers";
 import { every, type Stop } from "../../core/page";
 import { fit } from "../../core/shape";
+import { messageOf } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { type DeviceCard, ONBOARDING_SOURCES, type WizardCard } from "./records";
 import { read, tell } from "./requests";
 

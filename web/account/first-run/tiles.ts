@@ -1,8 +1,8 @@
 // The faces of the sources, on their cards and beside what was read from them.
 
-import { type IconName, icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { type IconName, icon } from "../../core/drawing/icons";
 import { html, type Markup, type Part } from "../../core/markup";
+import { t } from "../../core/words/labels";
 import type { WizardCard } from "./records";
 
 interface Kind {

@@ -2,7 +2,7 @@
 // is to stay; then the panel opens. How a move goes on, the panel itself shows.
 
 import { PANEL_PAGE } from "../../core/address";
-import { host } from "../../core/host";
+import { host } from "../../core/device/host";
 import { fit } from "../../core/shape";
 import { ask, isTimeout, Refused } from "../request";
 import {

@@ -1,6 +1,6 @@
 // The button for a finger or a face. Where one was set up on this very device, the page asks for it by itself, once.
 
-import { host } from "../../core/host";
+import { host } from "../../core/device/host";
 import {
   CANCELLED,
   madeHere,

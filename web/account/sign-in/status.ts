@@ -1,8 +1,8 @@
 // What the page knows from asking the daemon how things stand, every few seconds: whether one can sign in, as whom, and
 // what has to happen first.
 
-import { fmtHM, fmtMonthDay } from "../../core/format";
 import { every, type Stop } from "../../core/page";
+import { fmtHM, fmtMonthDay } from "../../core/words/format";
 import { CALLED_OFF_TEXT, callOffLeftJoin } from "../join/left";
 import { leave } from "./enter";
 import { offerFinger } from "./finger";

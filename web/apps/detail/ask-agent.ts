@@ -2,7 +2,7 @@
 
 import { _askAgentInChat } from "../../connections/ask-vozud";
 import { type Exposed, expose } from "../../core/by-name";
-import { t } from "../../core/labels";
+import { t } from "../../core/words/labels";
 
 const REQUEST =
   "帮我建一个应用：先问清我想让它替我干什么、要用到哪些数据，再按澄枢的 create-app-flow 一步步带我建出来。我想要的是：";

@@ -1,18 +1,18 @@
 // Starting, stopping and removing an app. Stopping ends the run of this app alone; removing one says beforehand what goes
 // with it. The two layouts ask and report in their own words.
 
-import { sayFor } from "../../core/button-words";
 import { byName, type Exposed, expose } from "../../core/by-name";
-import { api, isDefinite } from "../../core/daemon";
-import { deed, hasBecome, hasEnded, isGone } from "../../core/deed";
-import { messageOf, toast } from "../../core/feedback";
-import { t } from "../../core/labels";
+import { sayFor } from "../../core/input/button-words";
 import { html, type Markup } from "../../core/markup";
 import { reread } from "../../core/page";
+import { api, isDefinite } from "../../core/requests/daemon";
+import { deed, hasBecome, hasEnded, isGone } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
 import { uiConfirm } from "../../core/surfaces/dialogs";
 import { replacePage } from "../../core/surfaces/history";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
+import { messageOf, toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { refreshHomeAppEntry } from "../home-entry";
 import { isOpen, refreshApp } from "../open-app";
 import { apps, titleKnownOf } from "../state";

@@ -1,19 +1,19 @@
 // The page of one app on the desktop: what it is and how it stands, the run under way, what each workflow did run by run,
 // and beside that how far it has read its sources. What it is made of, and told to do, unfolds.
 
-import { btn, pressable } from "../../core/buttons";
 import { callUp, type Exposed, expose, theElement } from "../../core/by-name";
-import { fmtTime, trunc } from "../../core/format";
+import { drawRows, keepFocus, type Row } from "../../core/drawing/keyed";
 import { on as page } from "../../core/inspect/detail-page";
 import { on as logs } from "../../core/inspect/log-drawer";
-import { drawRows, keepFocus, type Row } from "../../core/keyed";
-import { LANG, t } from "../../core/labels";
 import { draw, drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { $view } from "../../core/page";
-import { section, tabBar } from "../../core/pages";
-import { listRow, rowList, statusPill } from "../../core/pieces";
-import { loadSchema } from "../../core/schema";
+import { btn, pressable } from "../../core/page-parts/buttons";
+import { section, tabBar } from "../../core/page-parts/pages";
+import { listRow, rowList, statusPill } from "../../core/page-parts/pieces";
+import { loadSchema } from "../../core/requests/schema";
 import { openMenu } from "../../core/surfaces/menu";
+import { fmtTime, trunc } from "../../core/words/format";
+import { LANG, t } from "../../core/words/labels";
 import { homeAppBtnHTML } from "../host/home-app";
 import { titleKnownOf } from "../state";
 import { on as controls } from "./controls";

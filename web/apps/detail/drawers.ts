@@ -2,11 +2,11 @@
 // for it, and the whole record of a run.
 
 import { type Exposed, expose } from "../../core/by-name";
-import { t } from "../../core/labels";
 import { html, type Markup, type Part } from "../../core/markup";
-import { listRow, rowList } from "../../core/pieces";
-import { dimName } from "../../core/schema";
+import { listRow, rowList } from "../../core/page-parts/pieces";
+import { dimName } from "../../core/requests/schema";
 import { openDrawer } from "../../core/surfaces/drawer";
+import { t } from "../../core/words/labels";
 import type { AppDetail } from "./records";
 import { sourceLink } from "./runs";
 import { app, titleOf } from "./state";

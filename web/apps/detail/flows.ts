@@ -1,16 +1,16 @@
 // The workflows of an app: how far each has read its sources, which it can be made to read again, and the steps that it
 // takes with what it finds.
 
-import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { drawRows, keepFocus } from "../../core/keyed";
-import { t } from "../../core/labels";
+import { drawRows, keepFocus } from "../../core/drawing/keyed";
 import { html, type Markup } from "../../core/markup";
-import { progress as bar } from "../../core/pieces";
+import { btn } from "../../core/page-parts/buttons";
+import { progress as bar } from "../../core/page-parts/pieces";
+import { deed } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
 import { uiPrompt } from "../../core/surfaces/dialogs";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { refreshApp } from "../open-app";
 import type { Flow, ProgressRow, Step } from "./records";
 import { sourceLink } from "./runs";

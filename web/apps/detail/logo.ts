@@ -1,13 +1,13 @@
 // The picture of an app: drawn by AI, uploaded, or the first letter of its name. Drawing one takes half a minute, during
 // which the owner may look at other apps.
 
-import { appIconHTML } from "../../core/app-icon";
-import { btn, type Look } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed, hasBecome, type Send, whenOver } from "../../core/deed";
-import { toast } from "../../core/feedback";
+import { choosePicture, pictureToSend } from "../../core/device/square-picture";
 import { html, type Markup } from "../../core/markup";
-import { choosePicture, pictureToSend } from "../../core/square-picture";
+import { appIconHTML } from "../../core/page-parts/app-icon";
+import { btn, type Look } from "../../core/page-parts/buttons";
+import { deed, hasBecome, type Send, whenOver } from "../../core/requests/deed";
+import { toast } from "../../core/toasts/toast";
 import { isOpen, refreshApp } from "../open-app";
 import type { AppDetail } from "./records";
 import { app, paintApp, pathOf, readDetail, titleOf } from "./state";

@@ -2,7 +2,7 @@
 // such page.
 
 import "../../core/inspect/drawers";
-import { addSheet } from "../../core/sheets";
+import { addSheet } from "../../core/look/sheets";
 import sheet from "./detail.css" with { type: "text" };
 
 export { viewApp } from "./desktop";

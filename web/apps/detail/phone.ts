@@ -1,19 +1,19 @@
 // The page of one app on the phone: what came of it last and what can be done with it; the rest unfolds. It is drawn on
 // arrival and after whatever the owner does here, and doesn't follow a run.
 
-import { btn } from "../../core/buttons";
 import { callUp } from "../../core/by-name";
-import { fmtTime, trunc } from "../../core/format";
-import type { PhoneIconName } from "../../core/icons";
-import { drawRows, keepFocus, type Row } from "../../core/keyed";
-import { t } from "../../core/labels";
+import type { PhoneIconName } from "../../core/drawing/icons";
+import { drawRows, keepFocus, type Row } from "../../core/drawing/keyed";
 import { html, type Markup, type Part } from "../../core/markup";
 import { viewGuard } from "../../core/page";
-import { choiceChips, openPage, section } from "../../core/pages";
-import { mChip } from "../../core/phone-frame";
-import { listRow, nameList, rowList, statusPill } from "../../core/pieces";
-import { loadSchema } from "../../core/schema";
-import { mSpin } from "../../core/snapshots";
+import { btn } from "../../core/page-parts/buttons";
+import { choiceChips, openPage, section } from "../../core/page-parts/pages";
+import { mChip } from "../../core/page-parts/phone-frame";
+import { listRow, nameList, rowList, statusPill } from "../../core/page-parts/pieces";
+import { mSpin } from "../../core/page-parts/snapshots";
+import { loadSchema } from "../../core/requests/schema";
+import { fmtTime, trunc } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { titleKnownOf } from "../state";
 import { on as controls } from "./controls";
 import { contributionRows, sourcesOf, usesText } from "./drawers";

@@ -1,6 +1,6 @@
 // How far the run of an app has come, in one sentence.
 
-import { t } from "../../core/labels";
+import { t } from "../../core/words/labels";
 import type { BatchProgress } from "./records";
 
 /** Names the batch under way. */

@@ -1,13 +1,13 @@
 // What the Vozud is told to do at one stage of a workflow, in a drawer where the owner can change it.
 
-import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { toast } from "../../core/feedback";
-import { t } from "../../core/labels";
 import { draw, html, nothing } from "../../core/markup";
-import { type Fields, isTouched, saveTouched, showStored } from "../../core/saving";
-import { showOnce } from "../../core/show";
+import { btn } from "../../core/page-parts/buttons";
+import { showOnce } from "../../core/page-parts/show";
+import { type Fields, isTouched, saveTouched, showStored } from "../../core/requests/saving";
 import { openDrawer } from "../../core/surfaces/drawer";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { refreshApp } from "../open-app";
 import { titleKnownOf } from "../state";
 import { promptName } from "./flows";

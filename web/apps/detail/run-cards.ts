@@ -1,15 +1,15 @@
 // The runs of a workflow on the desktop, each in one line that unfolds to what it found, wrote and did.
 
-import { btn } from "../../core/buttons";
-import { fmtTime } from "../../core/format";
+import { keepFocus } from "../../core/drawing/keyed";
+import { drawManyRows } from "../../core/drawing/long-list";
 import { runCard } from "../../core/inspect/detail-page";
 import { on as logs } from "../../core/inspect/log-drawer";
 import { on as wiki } from "../../core/inspect/wiki-changes";
-import { keepFocus } from "../../core/keyed";
-import { t } from "../../core/labels";
-import { drawManyRows } from "../../core/long-list";
 import { html, type Markup } from "../../core/markup";
-import { statusPill } from "../../core/pieces";
+import { btn } from "../../core/page-parts/buttons";
+import { statusPill } from "../../core/page-parts/pieces";
+import { fmtTime } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { on as controls } from "./controls";
 import { on as drawers } from "./drawers";
 import type { RunContext } from "./records";

@@ -1,14 +1,14 @@
 // The band that says how far the run under way has come. While it goes on, the page reads the app every few seconds and
 // changes only what moves; when it has ended, the page is drawn with what came of it.
 
-import { api } from "../../core/daemon";
-import { fmtDur, fmtTimeSec, timeOf } from "../../core/format";
+import type { Row } from "../../core/drawing/keyed";
 import { LOG } from "../../core/inspect/log-drawer";
-import type { Row } from "../../core/keyed";
-import { t } from "../../core/labels";
 import { html } from "../../core/markup";
 import { pageEvery, type Stop } from "../../core/page";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
+import { fmtDur, fmtTimeSec, timeOf } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { procText } from "./progress";
 import type { AppDetail } from "./records";
 import { app, paintApp, readApp } from "./state";

@@ -1,10 +1,10 @@
 // The runs of an app, in words: which workflow they belong to, how they ended, what began them and what they came to.
 
-import { trunc } from "../../core/format";
-import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
 import { html, type Markup, nothing, type Part } from "../../core/markup";
-import type { Tone } from "../../core/pieces";
+import type { Tone } from "../../core/page-parts/pieces";
+import { trunc } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import type { AppDetail, Flow, RunContext } from "./records";
 import { app } from "./state";
 

@@ -2,11 +2,11 @@
 // answer that comes when the owner has gone on to another app, or after a newer one, is dropped.
 
 import { latest } from "../../core/asking";
-import { api } from "../../core/daemon";
 import { onReread, viewGuard } from "../../core/page";
+import { isOver, showFailure } from "../../core/page-parts/show";
 import { redrawPage } from "../../core/redraw";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
-import { isOver, showFailure } from "../../core/show";
 import { learnTitle } from "../state";
 import { APP_DETAIL, type AppDetail, type Flow } from "./records";
 

@@ -1,16 +1,16 @@
 // How many tokens an app may use in a day. The daemon holds it to that; here the owner sees it and sets it, in millions.
 
-import { btn, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed, holds } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { MEGA_ACCEPTS, megaToTok, tokToMega, uKfmt } from "../../core/format";
-import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
 import { html, type Markup } from "../../core/markup";
-import { progress } from "../../core/pieces";
+import { btn, pressable } from "../../core/page-parts/buttons";
+import { progress } from "../../core/page-parts/pieces";
+import { deed, holds } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
 import { uiPrompt } from "../../core/surfaces/dialogs";
+import { toast } from "../../core/toasts/toast";
+import { MEGA_ACCEPTS, megaToTok, tokToMega, uKfmt } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { refreshApp } from "../open-app";
 import { titleKnownOf } from "../state";
 import { stillWaits } from "../still-waits";

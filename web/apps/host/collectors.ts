@@ -1,13 +1,13 @@
 // What each data source of an app is doing right now, in the bar above the app's interface.
 
-import { pressable } from "../../core/buttons";
-import { api } from "../../core/daemon";
-import { fmtDur, timeOf } from "../../core/format";
-import { drawRows, keepFocus } from "../../core/keyed";
+import { drawRows, keepFocus } from "../../core/drawing/keyed";
 import { html, type Markup } from "../../core/markup";
 import { pageEvery } from "../../core/page";
-import { statusDot, type Tone } from "../../core/pieces";
+import { pressable } from "../../core/page-parts/buttons";
+import { statusDot, type Tone } from "../../core/page-parts/pieces";
+import { api } from "../../core/requests/daemon";
 import { fit, type Shaped } from "../../core/shape";
+import { fmtDur, timeOf } from "../../core/words/format";
 
 const COLLECTOR = {
   id: "",

@@ -1,9 +1,9 @@
 // What stands around a page that isn't the panel's own: a bar with the way back, and the frame below it. For the
 // interfaces of the owner's apps and for those that friends share.
 
-import { btn } from "../../core/buttons";
+import { addSheet } from "../../core/look/sheets";
 import { html, type Markup, type Part } from "../../core/markup";
-import { addSheet } from "../../core/sheets";
+import { btn } from "../../core/page-parts/buttons";
 import sheet from "./host.css" with { type: "text" };
 
 addSheet("apps-host", sheet);

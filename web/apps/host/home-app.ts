@@ -1,15 +1,15 @@
 // Making an app the home app, so that "/" opens it in place of the panel, and undoing that.
 
 import { PANEL_PAGE } from "../../core/address";
-import { pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed, holds } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
 import { isPhonePage } from "../../core/layout";
 import { draw, html, type Markup, nothing } from "../../core/markup";
+import { pressable } from "../../core/page-parts/buttons";
+import { deed, holds } from "../../core/requests/deed";
 import { confirmed } from "../../core/surfaces/confirmed";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { readHomeApp, refreshHomeAppEntry } from "../home-entry";
 import { refreshApp } from "../open-app";
 import { titleKnownOf } from "../state";

@@ -2,10 +2,10 @@
 // phone as large as the screen, with a top bar in the colour of the app.
 
 import { on as nav } from "../../core/back-stack";
-import { btn } from "../../core/buttons";
 import { draw, html, type Markup } from "../../core/markup";
 import { $view, pageAfter } from "../../core/page";
-import { mParseRGB, mShell, mTopTint } from "../../core/phone-frame";
+import { btn } from "../../core/page-parts/buttons";
+import { mParseRGB, mShell, mTopTint } from "../../core/page-parts/phone-frame";
 import { readApp, titleOf } from "../detail/state";
 import { titleKnownOf } from "../state";
 import { watchCollectors } from "./collectors";

@@ -3,15 +3,15 @@
 // stuck, it says so.
 
 import { latest } from "../../core/asking";
-import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
 import { draw, element, html, type Markup, replace } from "../../core/markup";
 import { onReread, pageAfter, pageEvery } from "../../core/page";
+import { btn } from "../../core/page-parts/buttons";
 import { redrawPage } from "../../core/redraw";
+import { api } from "../../core/requests/daemon";
 import { fit, type Shaped } from "../../core/shape";
+import { t } from "../../core/words/labels";
 
 const APPUI_STAGES = ["启动", "静态页", "数据接口", "可交互"] as const;
 type Stage = (typeof APPUI_STAGES)[number];

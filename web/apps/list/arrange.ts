@@ -1,7 +1,7 @@
 // Which apps are shown, and in which order: searched, filtered, the pinned ones first. Both layouts draw what comes out.
 
-import { timeOf } from "../../core/format";
 import { fit } from "../../core/shape";
+import { timeOf } from "../../core/words/format";
 import { APPS_VIEW, type AppListItem, type AppsView, type AppUsage } from "../records";
 import { apps } from "../state";
 

@@ -1,17 +1,17 @@
 // The list itself, in both layouts: the pinned apps, the others, or why there are none. A card that looks as before keeps
 // its element, so each change costs no more than what it changes. The search box and the toolbar are only brought in line.
 
-import { bringToMiddle } from "../../core/bring-to-middle";
-import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { icon } from "../../core/icons";
-import { keepFocus, type Row } from "../../core/keyed";
-import { LANG, t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
+import { keepFocus, type Row } from "../../core/drawing/keyed";
+import { drawManyRows } from "../../core/drawing/long-list";
 import { isPhonePage } from "../../core/layout";
-import { drawManyRows } from "../../core/long-list";
 import { html, type Markup, nothing, type Part } from "../../core/markup";
-import { section } from "../../core/pages";
-import { listRow, rowList } from "../../core/pieces";
+import { btn } from "../../core/page-parts/buttons";
+import { section } from "../../core/page-parts/pages";
+import { listRow, rowList } from "../../core/page-parts/pieces";
+import { bringToMiddle } from "../../core/scrolling/bring-to-middle";
+import { LANG, t } from "../../core/words/labels";
 import { on as asking } from "../detail/ask-agent";
 import type { AppListItem } from "../records";
 import { apps } from "../state";

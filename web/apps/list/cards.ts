@@ -1,15 +1,15 @@
 // The apps as cards and as compact rows, with their buttons: on the desktop and on the phone. A press anywhere on a card is
 // one on its name; the other buttons lie above that.
 
-import { appIconHTML } from "../../core/app-icon";
 import { on as nav } from "../../core/back-stack";
-import { btn, iconBtn, pressable } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { fmtTime } from "../../core/format";
-import { type IconName, icon } from "../../core/icons";
+import { type IconName, icon } from "../../core/drawing/icons";
 import { html, type Markup, type Part } from "../../core/markup";
-import { statusPill } from "../../core/pieces";
+import { appIconHTML } from "../../core/page-parts/app-icon";
+import { btn, iconBtn, pressable } from "../../core/page-parts/buttons";
+import { statusPill } from "../../core/page-parts/pieces";
 import { openMenu } from "../../core/surfaces/menu";
+import { fmtTime } from "../../core/words/format";
 import { on as limits } from "../detail/token-budget";
 import type { AppListItem } from "../records";
 import { apps } from "../state";

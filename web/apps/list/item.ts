@@ -1,16 +1,16 @@
 // What the lists of both layouts say about one app, and what the owner can have it do there and then.
 
 import { latest } from "../../core/asking";
-import { pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed, hasBecome } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { fmtTime } from "../../core/format";
-import { t } from "../../core/labels";
 import { html, type Markup, type Part } from "../../core/markup";
 import { pageEvery, type Stop, viewGuard } from "../../core/page";
-import { statusDot } from "../../core/pieces";
+import { pressable } from "../../core/page-parts/buttons";
+import { statusDot } from "../../core/page-parts/pieces";
+import { deed, hasBecome } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
+import { toast } from "../../core/toasts/toast";
+import { fmtTime } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { hasBegun } from "../detail/controls";
 import { pathOf, readDetail } from "../detail/state";
 import type { AppListItem } from "../records";

@@ -2,15 +2,15 @@
 // way. Loaded with the first of them.
 
 import { addressQuery } from "../../core/address";
-import { btn } from "../../core/buttons";
 import { byName } from "../../core/by-name";
 import { isPhonePage } from "../../core/layout";
+import { addSheet } from "../../core/look/sheets";
 import { element, html, type Markup } from "../../core/markup";
 import { pageAfter } from "../../core/page";
-import { openPage } from "../../core/pages";
-import { mShell } from "../../core/phone-frame";
-import { addSheet } from "../../core/sheets";
-import { show } from "../../core/show";
+import { btn } from "../../core/page-parts/buttons";
+import { openPage } from "../../core/page-parts/pages";
+import { mShell } from "../../core/page-parts/phone-frame";
+import { show } from "../../core/page-parts/show";
 import { on as sheets } from "../../core/surfaces/phone-sheets";
 import sheet from "../apps.css" with { type: "text" };
 import type { AppListItem, OverviewData } from "../records";

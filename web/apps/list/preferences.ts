@@ -5,12 +5,12 @@
 
 import { lastWish } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { deed, holds, type Send } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { t } from "../../core/labels";
 import { reread } from "../../core/page";
+import { api } from "../../core/requests/daemon";
+import { deed, holds, type Send } from "../../core/requests/deed";
 import { fit, optional } from "../../core/shape";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { APPS_UI, APPS_USAGE, type AppListItem, type AppsUiState, type AppsView } from "../records";
 import { apps, appsRepaintAll, readOverview, titleKnownOf } from "../state";
 import { appsArrange, appsLookAnew, appsView } from "./arrange";

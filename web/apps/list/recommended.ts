@@ -1,19 +1,19 @@
 // Finished apps that can be installed with one press, with the data sources that they need. The daemon or the market
 // installs them; the sources arrive switched off.
 
-import { tile } from "../../core/app-icon";
 import { latest } from "../../core/asking";
-import { btn, type Look } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { toast } from "../../core/feedback";
-import { drawRows, keepFocus } from "../../core/keyed";
-import { t } from "../../core/labels";
+import { drawRows, keepFocus } from "../../core/drawing/keyed";
 import { drawChanged, html, type Markup, nothing, type Part } from "../../core/markup";
-import { section } from "../../core/pages";
-import { statusPill } from "../../core/pieces";
+import { tile } from "../../core/page-parts/app-icon";
+import { btn, type Look } from "../../core/page-parts/buttons";
+import { section } from "../../core/page-parts/pages";
+import { statusPill } from "../../core/page-parts/pieces";
 import { refreshPage } from "../../core/redraw";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { appAddedToast } from "../added-toast";
 import { installApp } from "../installing";
 import { INSTALL_REPLY, type InstallReply, RECOMMENDED_APP, type RecommendedApp } from "../records";

@@ -3,17 +3,17 @@
 
 import { once } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
-import type { ApiError } from "../../core/daemon";
-import { deed, hasBecome } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { icon } from "../../core/icons";
-import { drawRows, type Row } from "../../core/keyed";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
+import { drawRows, type Row } from "../../core/drawing/keyed";
 import { drawChanged, html, type Markup } from "../../core/markup";
 import { every, type Stop } from "../../core/page";
-import { progress } from "../../core/pieces";
+import { progress } from "../../core/page-parts/pieces";
 import { refreshPage } from "../../core/redraw";
+import type { ApiError } from "../../core/requests/daemon";
+import { deed, hasBecome } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { procText } from "../detail/progress";
 import { readDetail } from "../detail/state";
 import type { AppListItem } from "../records";

@@ -1,12 +1,12 @@
 // Tags: giving them to an app, filtering by them, and on the desktop the menu that renames and deletes them.
 
-import { pressable } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
 import { html, type Markup } from "../../core/markup";
+import { pressable } from "../../core/page-parts/buttons";
 import { uiConfirm, uiPrompt } from "../../core/surfaces/dialogs";
 import { openMenu } from "../../core/surfaces/menu";
+import { t } from "../../core/words/labels";
 import { appsRepaintAll, titleKnownOf } from "../state";
 import { stillWaits } from "../still-waits";
 import { appsAllTags, appsTagsOf, appsView } from "./arrange";

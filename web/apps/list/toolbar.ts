@@ -1,16 +1,16 @@
 // Searching, sorting and filtering the list: a line of controls on the desktop; on the phone a search box with two sheets.
 // The controls are written once and then only told how things stand, so the owner's hands are never disturbed.
 
-import { btn, iconBtn, pressable } from "../../core/buttons";
 import { type Exposed, expose, theElement, theValue } from "../../core/by-name";
-import { type IconName, icon } from "../../core/icons";
-import { drawRows, keepFocus } from "../../core/keyed";
+import { type IconName, icon } from "../../core/drawing/icons";
+import { drawRows, keepFocus } from "../../core/drawing/keyed";
+import { followTyping, isComposing } from "../../core/input/typing";
 import { isPhonePage } from "../../core/layout";
 import { draw, drawChanged, html, type Markup } from "../../core/markup";
-import { choiceChips, searchField, toolbar, viewSwitch, wordChoice } from "../../core/pages";
-import { listRow, rowList } from "../../core/pieces";
+import { btn, iconBtn, pressable } from "../../core/page-parts/buttons";
+import { choiceChips, searchField, toolbar, viewSwitch, wordChoice } from "../../core/page-parts/pages";
+import { listRow, rowList } from "../../core/page-parts/pieces";
 import { mSheet, on as sheets } from "../../core/surfaces/phone-sheets";
-import { followTyping, isComposing } from "../../core/typing";
 import type { AppsView } from "../records";
 import { apps, appsRepaintAll } from "../state";
 import {

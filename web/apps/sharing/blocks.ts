@@ -1,10 +1,10 @@
 // The blocks of the share dialog: each reads by itself, and after a change shows what the daemon has by now.
 
 import { latest } from "../../core/asking";
-import { drawRows, keepFocus } from "../../core/keyed";
+import { drawRows, keepFocus } from "../../core/drawing/keyed";
 import { html, type Markup } from "../../core/markup";
-import { onSeenAgain } from "../../core/seen-again";
-import { showFailure } from "../../core/show";
+import { onSeenAgain } from "../../core/page-parts/seen-again";
+import { showFailure } from "../../core/page-parts/show";
 
 const asks = new WeakMap<Element, ReturnType<typeof latest>>();
 const filled = new WeakMap<Element, Promise<unknown>>();

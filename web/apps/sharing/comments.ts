@@ -2,20 +2,20 @@
 // owner can delete what shouldn't stand there.
 
 import { latest } from "../../core/asking";
-import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { deed, hasEnded } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { DAY_MS, fmtAgo, fmtYear } from "../../core/format";
+import { drawLong } from "../../core/drawing/long-list";
 import { isPhonePage } from "../../core/layout";
-import { drawLong } from "../../core/long-list";
 import { draw, drawChanged, html, type Markup } from "../../core/markup";
 import { reread } from "../../core/page";
-import { listRow, statusPill } from "../../core/pieces";
+import { btn } from "../../core/page-parts/buttons";
+import { listRow, statusPill } from "../../core/page-parts/pieces";
+import { showFailure } from "../../core/page-parts/show";
+import { api } from "../../core/requests/daemon";
+import { deed, hasEnded } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
-import { showFailure } from "../../core/show";
 import { confirmed } from "../../core/surfaces/confirmed";
+import { toast } from "../../core/toasts/toast";
+import { DAY_MS, fmtAgo, fmtYear } from "../../core/words/format";
 import { PUBLIC_STATS, type PublicShareStats, SHARE_COMMENT, type ShareComment } from "./records";
 
 export const publicPath = (name: string, rest = ""): string =>

@@ -1,14 +1,14 @@
 // Everything by which an app leaves the owner's machine, in one place: organizations, a public link, friends, the market.
 // On the phone a sheet with the link and the friends; the market has rows of its own on the app's page.
 
-import { btn, leaves } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { t } from "../../core/labels";
 import { isPhonePage } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
-import { section } from "../../core/pages";
+import { btn, leaves } from "../../core/page-parts/buttons";
+import { section } from "../../core/page-parts/pages";
 import { openBox } from "../../core/surfaces/dialogs";
 import { mSheet } from "../../core/surfaces/phone-sheets";
+import { t } from "../../core/words/labels";
 import { titleKnownOf } from "../state";
 import { blockHTML } from "./blocks";
 import { fsRenderList } from "./friends";

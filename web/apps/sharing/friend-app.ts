@@ -4,16 +4,16 @@
 import { isWebAddress, parsed } from "../../core/address";
 import { mGo } from "../../core/back-stack";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { deed } from "../../core/deed";
-import { host } from "../../core/host";
-import { t } from "../../core/labels";
+import { host } from "../../core/device/host";
 import { draw, html, type Markup } from "../../core/markup";
 import { $view, onReread, pageListen, viewGuard } from "../../core/page";
-import { openPage } from "../../core/pages";
+import { openPage } from "../../core/page-parts/pages";
+import { showFailure } from "../../core/page-parts/show";
+import { api } from "../../core/requests/daemon";
+import { deed } from "../../core/requests/deed";
 import { fit, isRecord } from "../../core/shape";
-import { showFailure } from "../../core/show";
-import "../../core/typing-beside";
+import { t } from "../../core/words/labels";
+import "../../core/input/typing-beside";
 import { embedHTML, openInWindow } from "../host/embed";
 
 /** Where a friend's app can be opened now. It fails, with `otherwise`, when there is no such place. */

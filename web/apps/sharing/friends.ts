@@ -1,14 +1,14 @@
 // The friends who may open an app and see its live data. Granting needs remote access, taking back doesn't.
 
 import { face } from "../../chat/people/avatars";
-import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { deed, hasBegun } from "../../core/deed";
+import { drawLong } from "../../core/drawing/long-list";
 import { isPhonePage } from "../../core/layout";
-import { drawLong } from "../../core/long-list";
 import { html, type Markup } from "../../core/markup";
-import { listRow, rowList } from "../../core/pieces";
+import { btn } from "../../core/page-parts/buttons";
+import { listRow, rowList } from "../../core/page-parts/pieces";
+import { api } from "../../core/requests/daemon";
+import { deed, hasBegun } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
 import { titleKnownOf } from "../state";
 import { blockOf, fillBlock } from "./blocks";

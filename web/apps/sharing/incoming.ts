@@ -1,14 +1,14 @@
 // The apps that friends share with the owner, below the owner's own. Without any there is nothing to see.
 
-import { tile } from "../../core/app-icon";
-import { pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
 import { isPhonePage } from "../../core/layout";
 import { drawChanged, html, type Markup, nothing } from "../../core/markup";
-import { section } from "../../core/pages";
-import { mChip } from "../../core/phone-frame";
-import { listRow, rowList, statusPill } from "../../core/pieces";
+import { tile } from "../../core/page-parts/app-icon";
+import { pressable } from "../../core/page-parts/buttons";
+import { section } from "../../core/page-parts/pages";
+import { mChip } from "../../core/page-parts/phone-frame";
+import { listRow, rowList, statusPill } from "../../core/page-parts/pieces";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
 import { on as friendApp } from "./friend-app";
 import { INCOMING_SHARE, type IncomingShare } from "./records";

@@ -1,18 +1,18 @@
 // An app on the nodes of organizations: its interface with the data of the moment, for every member, also while this
 // computer is off.
 
-import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { qzCopy } from "../../core/copy";
-import { api } from "../../core/daemon";
-import { deed, hasBecome, hasEnded, whenOver } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { fmtTimeSec } from "../../core/format";
-import { t } from "../../core/labels";
+import { qzCopy } from "../../core/input/copy";
 import { html, type Markup } from "../../core/markup";
-import { section } from "../../core/pages";
-import { listRow, rowList } from "../../core/pieces";
+import { btn } from "../../core/page-parts/buttons";
+import { section } from "../../core/page-parts/pages";
+import { listRow, rowList } from "../../core/page-parts/pieces";
+import { api } from "../../core/requests/daemon";
+import { deed, hasBecome, hasEnded, whenOver } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
+import { toast } from "../../core/toasts/toast";
+import { fmtTimeSec } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { blockOf, fillBlock } from "./blocks";
 import { ORG_SHARES, type OrgShareRow, type OrgShareState } from "./records";
 

@@ -2,7 +2,7 @@
 // first of it is needed.
 
 import "../../core/inspect/drawers";
-import { addSheet } from "../../core/sheets";
+import { addSheet } from "../../core/look/sheets";
 import "./dialog";
 import "./incoming";
 import sheet from "./sharing.css" with { type: "text" };

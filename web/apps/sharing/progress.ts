@@ -1,15 +1,15 @@
 // The Vozud at work on a publication: a dialog with what it writes down while it goes on, and how it ended. Closing it
 // leaves the work alone.
 
-import { btn, cross, leaves } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
 import { drawLog, LOG, logRows } from "../../core/inspect/log-drawer";
-import { t } from "../../core/labels";
 import { draw, html } from "../../core/markup";
 import { every } from "../../core/page";
+import { btn, cross, leaves } from "../../core/page-parts/buttons";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
 import { openBox } from "../../core/surfaces/dialogs";
+import { t } from "../../core/words/labels";
 import { titleKnownOf } from "../state";
 
 const LOG_EVERY_MS = 1200;

@@ -1,17 +1,17 @@
 // The public link of an app, which anybody can open without signing in: the owner opens and closes it, and sees how many
 // came and what they wrote.
 
-import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { copyAndSay, qzCopy } from "../../core/copy";
-import { api } from "../../core/daemon";
-import { deed, hasBecome, hasEnded } from "../../core/deed";
-import { toast } from "../../core/feedback";
+import { copyAndSay, qzCopy } from "../../core/input/copy";
 import { isPhonePage } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
-import { section } from "../../core/pages";
+import { btn } from "../../core/page-parts/buttons";
+import { section } from "../../core/page-parts/pages";
+import { api } from "../../core/requests/daemon";
+import { deed, hasBecome, hasEnded } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
 import { confirmed } from "../../core/surfaces/confirmed";
+import { toast } from "../../core/toasts/toast";
 import { titleKnownOf } from "../state";
 import { blockOf, fillBlock } from "./blocks";
 import { fsPublicLoadComments, fsRefreshCounts, publicPath } from "./comments";

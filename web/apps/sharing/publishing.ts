@@ -2,15 +2,15 @@
 // the owner's machine, and it goes on whether its dialog is open or not. Its end is told in any case.
 
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { deed, hasEnded, Look, type Send } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { theTick } from "../../core/forms";
-import { t } from "../../core/labels";
 import { isPhonePage } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
+import { theTick } from "../../core/page-parts/forms";
+import { api } from "../../core/requests/daemon";
+import { deed, hasEnded, Look, type Send } from "../../core/requests/deed";
 import { fit, type Shaped } from "../../core/shape";
 import { confirmed } from "../../core/surfaces/confirmed";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { pathOf, readDetail } from "../detail/state";
 import { refreshApp } from "../open-app";
 import { titleKnownOf } from "../state";

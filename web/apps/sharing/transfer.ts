@@ -2,15 +2,15 @@
 
 import { face } from "../../chat/people/avatars";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { deed, type Send } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { t } from "../../core/labels";
 import { isPhonePage } from "../../core/layout";
 import { draw, html, type Markup } from "../../core/markup";
+import { api } from "../../core/requests/daemon";
+import { deed, type Send } from "../../core/requests/deed";
 import { fit, type Shaped } from "../../core/shape";
 import { confirmed } from "../../core/surfaces/confirmed";
 import { openBox, uiPrompt } from "../../core/surfaces/dialogs";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { refreshApp } from "../open-app";
 import { titleKnownOf } from "../state";
 import { stillWaits } from "../still-waits";

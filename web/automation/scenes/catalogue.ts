@@ -2,20 +2,20 @@
 
 import { once } from "../../core/asking";
 import { on as nav } from "../../core/back-stack";
-import { btn, iconBtn } from "../../core/buttons";
 import { callUp, type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { deed, hasEnded } from "../../core/deed";
-import { daysAgo, fmtHM, fmtTime, timeOf } from "../../core/format";
-import { icon } from "../../core/icons";
-import { drawRows, keepFocus, type Row } from "../../core/keyed";
-import { LANG } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
+import { drawRows, keepFocus, type Row } from "../../core/drawing/keyed";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { every, onReread, viewGuard } from "../../core/page";
-import { choiceChips, openPage, section } from "../../core/pages";
-import { statusPill } from "../../core/pieces";
+import { btn, iconBtn } from "../../core/page-parts/buttons";
+import { choiceChips, openPage, section } from "../../core/page-parts/pages";
+import { statusPill } from "../../core/page-parts/pieces";
+import { showFailure } from "../../core/page-parts/show";
+import { api } from "../../core/requests/daemon";
+import { deed, hasEnded } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
-import { showFailure } from "../../core/show";
+import { daysAgo, fmtHM, fmtTime, timeOf } from "../../core/words/format";
+import { LANG } from "../../core/words/labels";
 import { fromIcon, SCENE_CATS, SCENE_KINDS } from "./kinds";
 import {
   scenes,

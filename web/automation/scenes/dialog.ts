@@ -1,22 +1,22 @@
 // What stands between a scene's card and its start: what it uses, what the owner allows by starting it, what was found
 // beforehand, how it will be done and how it went before. Its main button says what to do next.
 
-import { tile } from "../../core/app-icon";
 import { mGo } from "../../core/back-stack";
-import { btn, cross, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { quietly } from "../../core/daemon";
-import { deed } from "../../core/deed";
-import { messageOf, toast } from "../../core/feedback";
-import { fmtDayHM } from "../../core/format";
-import { icon } from "../../core/icons";
-import { drawRows, keepFocus } from "../../core/keyed";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
+import { drawRows, keepFocus } from "../../core/drawing/keyed";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, type Part } from "../../core/markup";
 import { viewGuard } from "../../core/page";
+import { tile } from "../../core/page-parts/app-icon";
+import { btn, cross, pressable } from "../../core/page-parts/buttons";
+import { quietly } from "../../core/requests/daemon";
+import { deed } from "../../core/requests/deed";
 import { openBox } from "../../core/surfaces/dialogs";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
+import { messageOf, toast } from "../../core/toasts/toast";
+import { fmtDayHM } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { scnDismiss, scnFetch, scnRefetchNow } from "./catalogue";
 import { SCENE_KINDS } from "./kinds";
 import { scenes, scnConnected, scnConnText, scnFind, scnMissing, scnPbStat, scnRunning } from "./pool";

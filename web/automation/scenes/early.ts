@@ -4,7 +4,7 @@
 import type { OwnerMsg } from "../../chat/records";
 import { on as nav } from "../../core/back-stack";
 import { byName, callUp, type Exposed, expose } from "../../core/by-name";
-import { icon } from "../../core/icons";
+import { icon } from "../../core/drawing/icons";
 import { whenIdle } from "../../core/idle";
 import { html, type Markup } from "../../core/markup";
 

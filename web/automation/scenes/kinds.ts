@@ -1,6 +1,6 @@
 // What scenes work with, how they are sorted, and where the daemon found them.
 
-import type { IconName } from "../../core/icons";
+import type { IconName } from "../../core/drawing/icons";
 
 interface SceneKind {
   readonly name: string;

@@ -2,7 +2,7 @@
 
 import "./dialog";
 import "./runs";
-import { addSheet } from "../../core/sheets";
+import { addSheet } from "../../core/look/sheets";
 import sheet from "./scenes.css" with { type: "text" };
 
 export { viewScenes } from "./catalogue";

@@ -1,7 +1,7 @@
 // What the daemon has picked for the owner, and the cards of it. Without any, there are those that everybody has.
 
-import { daysAgo, fmtHM, timeOf } from "../../core/format";
-import { t } from "../../core/labels";
+import { daysAgo, fmtHM, timeOf } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { SCENE_KINDS } from "./kinds";
 import type { ScenePick, ScenePool } from "./records";
 import { SCENES_COMMON, type SceneCard, type SceneUse } from "./templates";

@@ -2,16 +2,16 @@
 // can stop them.
 
 import { waitingDots } from "../../chat/message/streaming";
-import { asRead } from "../../core/as-read";
-import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { type ApiError, api } from "../../core/daemon";
-import { deed, hasBecome, type Send } from "../../core/deed";
-import { messageOf, toast } from "../../core/feedback";
-import { mdActivity } from "../../core/markdown";
+import { mdActivity } from "../../core/drawing/markdown";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
+import { btn } from "../../core/page-parts/buttons";
+import { asRead } from "../../core/requests/as-read";
+import { type ApiError, api } from "../../core/requests/daemon";
+import { deed, hasBecome, type Send } from "../../core/requests/deed";
+import { forgetWords, setAside } from "../../core/requests/unsaved";
 import { fit } from "../../core/shape";
-import { forgetWords, setAside } from "../../core/unsaved";
+import { messageOf, toast } from "../../core/toasts/toast";
 import { SCENE_RUN, type SceneRun } from "./records";
 
 /** Each as it was read last. */

@@ -2,11 +2,11 @@
 // each.
 
 import { lastWish } from "../../core/asking";
-import { api } from "../../core/daemon";
-import { deed, holds, isGone } from "../../core/deed";
-import { toast } from "../../core/feedback";
 import { reread, viewGuard } from "../../core/page";
+import { api } from "../../core/requests/daemon";
+import { deed, holds, isGone } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
+import { toast } from "../../core/toasts/toast";
 import { CRON_TASK_REPLY, CRON_TASKS, type CronTask, type CronTaskList } from "./records";
 
 /** A run that has just begun or ended is in the daemon's list by then. */

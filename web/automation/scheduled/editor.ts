@@ -2,23 +2,30 @@
 // Vozud is needed at all. The daemon says what a schedule comes to and refuses what it can't keep.
 
 import { latest } from "../../core/asking";
-import { btn, pressable } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { api, query } from "../../core/daemon";
-import { deed, Look } from "../../core/deed";
-import { messageOf, toast } from "../../core/feedback";
-import { fmtDay, fmtHM, fmtMs } from "../../core/format";
-import { formLine } from "../../core/forms";
-import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
 import { draw, drawChanged, element, html, type Markup, nothing } from "../../core/markup";
 import { pageAfter, reread } from "../../core/page";
-import { type Fields, isUnsent, remember, type Standing, saveTouched, standingIn } from "../../core/saving";
+import { btn, pressable } from "../../core/page-parts/buttons";
+import { formLine } from "../../core/page-parts/forms";
+import { showOnce } from "../../core/page-parts/show";
+import { api, query } from "../../core/requests/daemon";
+import { deed, Look } from "../../core/requests/deed";
+import {
+  type Fields,
+  isUnsent,
+  remember,
+  type Standing,
+  saveTouched,
+  standingIn,
+} from "../../core/requests/saving";
+import { askBeforeClosing } from "../../core/requests/unsaved";
 import { fit } from "../../core/shape";
-import { showOnce } from "../../core/show";
 import { uiPrompt } from "../../core/surfaces/dialogs";
 import { closeDrawer, openDrawer } from "../../core/surfaces/drawer";
-import { askBeforeClosing } from "../../core/unsaved";
+import { messageOf, toast } from "../../core/toasts/toast";
+import { fmtDay, fmtHM, fmtMs } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { readTask, readTasks, steerTask, taskPath, tasks } from "./actions";
 import {
   CRON_PREVIEW,

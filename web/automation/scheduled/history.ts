@@ -2,13 +2,13 @@
 
 import { latest } from "../../core/asking";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { fmtHM, fmtMs, fmtTimeSec, timeOf } from "../../core/format";
 import { draw, html, type Markup, nothing } from "../../core/markup";
-import { statusPill, type Tone } from "../../core/pieces";
+import { statusPill, type Tone } from "../../core/page-parts/pieces";
+import { showFailure, showOnce } from "../../core/page-parts/show";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
-import { showFailure, showOnce } from "../../core/show";
 import { openDrawer } from "../../core/surfaces/drawer";
+import { fmtHM, fmtMs, fmtTimeSec, timeOf } from "../../core/words/format";
 import { readTask, taskPath } from "./actions";
 import { CRON_RUNS, type CronRun, type CronTask } from "./records";
 import { on as detail } from "./run-detail";

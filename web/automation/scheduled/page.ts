@@ -1,18 +1,18 @@
 // The desktop's page of scheduled tasks: what the Vozud does by the clock, how each task stands, and what came of it.
 
 import { addressQuery, safeDecode } from "../../core/address";
-import { btn, iconBtn } from "../../core/buttons";
 import { byName, type Exposed, expose, theElement } from "../../core/by-name";
-import { fmtMs, fmtTime, timeOf } from "../../core/format";
-import { theTick } from "../../core/forms";
-import { icon } from "../../core/icons";
-import { drawRows, keepFocus, keyOf } from "../../core/keyed";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
+import { drawRows, keepFocus, keyOf } from "../../core/drawing/keyed";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
-import { openPage } from "../../core/pages";
-import { statusPill, type Tone } from "../../core/pieces";
-import { show } from "../../core/show";
+import { btn, iconBtn } from "../../core/page-parts/buttons";
+import { theTick } from "../../core/page-parts/forms";
+import { openPage } from "../../core/page-parts/pages";
+import { statusPill, type Tone } from "../../core/page-parts/pieces";
+import { show } from "../../core/page-parts/show";
 import { uiConfirm } from "../../core/surfaces/dialogs";
+import { fmtMs, fmtTime, timeOf } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { deleteTask, enableTask, isWanted, readTasks, steerTask, tasks } from "./actions";
 import { on as editor } from "./editor";
 import { cronHistory, on as history } from "./history";

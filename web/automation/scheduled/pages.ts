@@ -1,6 +1,6 @@
 // Scheduled tasks, loaded with the first of their pages.
 
-import { addSheet } from "../../core/sheets";
+import { addSheet } from "../../core/look/sheets";
 import sheet from "./scheduled.css" with { type: "text" };
 
 export { viewCron } from "./page";

@@ -1,19 +1,19 @@
 // Scheduled tasks on the phone, where the owner follows and steers them; writing one down is for the desktop.
 
 import { addressQuery, safeDecode } from "../../core/address";
-import { btn, pressable } from "../../core/buttons";
 import { byName, type Exposed, expose, theElement } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { fmtTime } from "../../core/format";
-import { theTick } from "../../core/forms";
-import { icon } from "../../core/icons";
-import { drawRows, keepFocus } from "../../core/keyed";
+import { icon } from "../../core/drawing/icons";
+import { drawRows, keepFocus } from "../../core/drawing/keyed";
 import { draw, html, type Markup, type Part } from "../../core/markup";
-import { openPage } from "../../core/pages";
-import { statusPill } from "../../core/pieces";
+import { btn, pressable } from "../../core/page-parts/buttons";
+import { theTick } from "../../core/page-parts/forms";
+import { openPage } from "../../core/page-parts/pages";
+import { statusPill } from "../../core/page-parts/pieces";
+import { show, showOnce } from "../../core/page-parts/show";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
-import { show, showOnce } from "../../core/show";
 import { mCloseSheet, mConfirm, mSheet } from "../../core/surfaces/phone-sheets";
+import { fmtTime } from "../../core/words/format";
 import { deleteTask, enableTask, isWanted, readTask, readTasks, steerTask, taskPath } from "./actions";
 import { AGAIN_MS } from "./page";
 import { CRON_RUNS, type CronRun, type CronTask, type CronTaskList } from "./records";

@@ -1,12 +1,12 @@
 // One run of a scheduled task: what came out of it, and how it went about it.
 
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { fmtTimeSec } from "../../core/format";
-import { mdActivity } from "../../core/markdown";
+import { mdActivity } from "../../core/drawing/markdown";
 import { draw, html, type Markup } from "../../core/markup";
+import { showOnce } from "../../core/page-parts/show";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
-import { showOnce } from "../../core/show";
+import { fmtTimeSec } from "../../core/words/format";
 import { taskPath } from "./actions";
 import { CRON_RUN_DETAIL, type CronRunDetail } from "./records";
 

@@ -1,6 +1,6 @@
 // The schedules that one chooses most, and three tasks to begin with.
 
-import type { IconName } from "../../core/icons";
+import type { IconName } from "../../core/drawing/icons";
 import type { CronSchedule } from "./records";
 
 interface Preset {

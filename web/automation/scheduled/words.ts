@@ -1,8 +1,8 @@
 // How schedules and runs are worded, the same on the page, in the drawers and on the phone.
 
-import { daysAgo, fmtHM, fmtTime, timeOf } from "../../core/format";
-import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
+import { daysAgo, fmtHM, fmtTime, timeOf } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import type { CronRun, CronTask } from "./records";
 
 export const CRON_TRIGGER_ZH: Readonly<Record<string, string>> = {

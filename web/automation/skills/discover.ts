@@ -2,18 +2,18 @@
 
 import { isWebAddress } from "../../core/address";
 import { latest } from "../../core/asking";
-import { btn } from "../../core/buttons";
 import { callUp, type Exposed, expose, theEvent } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { messageOf } from "../../core/feedback";
-import { drawRows } from "../../core/keyed";
-import { t } from "../../core/labels";
+import { drawRows } from "../../core/drawing/keyed";
+import { chatEnterSends } from "../../core/input/typing";
 import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup, type Part } from "../../core/markup";
-import { choiceChips, searchField } from "../../core/pages";
-import { listRow, statusPill } from "../../core/pieces";
+import { btn } from "../../core/page-parts/buttons";
+import { choiceChips, searchField } from "../../core/page-parts/pages";
+import { listRow, statusPill } from "../../core/page-parts/pieces";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
-import { chatEnterSends } from "../../core/typing";
+import { messageOf } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { errorLine, skBtn, skFind, skLogo } from "./parts";
 import { CATALOG, type Skill, type SkillCatalogItem } from "./records";
 import { _sk, pages, SHARED, skAct } from "./state";

@@ -1,12 +1,12 @@
 // The skills on the owner's machine, a section for each library: first the one that every agent shares.
 
-import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { drawRows, keepFocus, type Row } from "../../core/keyed";
+import { drawRows, keepFocus, type Row } from "../../core/drawing/keyed";
+import { followTyping } from "../../core/input/typing";
 import { draw, html, type Markup, type Part } from "../../core/markup";
-import { choiceChips, searchField } from "../../core/pages";
-import { foldRow, nameList, statusPill } from "../../core/pieces";
-import { followTyping } from "../../core/typing";
+import { btn } from "../../core/page-parts/buttons";
+import { choiceChips, searchField } from "../../core/page-parts/pages";
+import { foldRow, nameList, statusPill } from "../../core/page-parts/pieces";
 import { errorLine, skBtn, skFind, skLogo } from "./parts";
 import type { Skill } from "./records";
 import { _sk, pages, SHARED, type SkillDeed, skAct, skHostName, skSrcName } from "./state";

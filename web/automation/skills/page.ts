@@ -2,16 +2,16 @@
 
 import { latest } from "../../core/asking";
 import { renamePage } from "../../core/back-stack";
-import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { drawRows, keepFocus } from "../../core/keyed";
-import { t } from "../../core/labels";
+import { drawRows, keepFocus } from "../../core/drawing/keyed";
 import { isMobileMode } from "../../core/layout";
 import { draw, drawChanged, html, type Markup } from "../../core/markup";
 import { onReread, viewGuard } from "../../core/page";
-import { openPage, tabBar } from "../../core/pages";
-import { showFailure } from "../../core/show";
-import { leavePage } from "../../core/unsaved";
+import { btn } from "../../core/page-parts/buttons";
+import { openPage, tabBar } from "../../core/page-parts/pages";
+import { showFailure } from "../../core/page-parts/show";
+import { leavePage } from "../../core/requests/unsaved";
+import { t } from "../../core/words/labels";
 import { discoverHTML, fillDiscover, skCatalog } from "./discover";
 import { fillInstalled, installedHTML, wireSearch } from "./installed";
 import type { SkillSource, SkillsData } from "./records";

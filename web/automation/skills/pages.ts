@@ -1,6 +1,6 @@
 // The skills manager, loaded with its page.
 
-import { addSheet } from "../../core/sheets";
+import { addSheet } from "../../core/look/sheets";
 import sheet from "./skills.css" with { type: "text" };
 
 export { viewSkills } from "./page";

@@ -1,11 +1,11 @@
 // What a skill looks like, wherever it comes from.
 
-import { appIconHTML } from "../../core/app-icon";
-import { type Act, btn, type Look } from "../../core/buttons";
-import type { IconName } from "../../core/icons";
+import type { IconName } from "../../core/drawing/icons";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, type Part } from "../../core/markup";
-import { toolbar } from "../../core/pages";
+import { appIconHTML } from "../../core/page-parts/app-icon";
+import { type Act, btn, type Look } from "../../core/page-parts/buttons";
+import { toolbar } from "../../core/page-parts/pages";
 import { _sk } from "./state";
 
 /** A letter on the colour of its id, under the picture that it may have. */

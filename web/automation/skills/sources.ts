@@ -1,16 +1,16 @@
 // Where skills can come from, and a form for another place.
 
-import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed, hasBecome, hasEnded, holds } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
-import { options, section } from "../../core/pages";
-import { listRow, rowList, statusPill } from "../../core/pieces";
+import { btn } from "../../core/page-parts/buttons";
+import { options, section } from "../../core/page-parts/pages";
+import { listRow, rowList, statusPill } from "../../core/page-parts/pieces";
+import { deed, hasBecome, hasEnded, holds } from "../../core/requests/deed";
+import { wordsSaved } from "../../core/requests/unsaved";
 import { fit } from "../../core/shape";
-import { wordsSaved } from "../../core/unsaved";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { skLogo } from "./parts";
 import type { SkillSource } from "./records";
 import { _sk, pages, readSources } from "./state";

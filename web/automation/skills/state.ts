@@ -1,12 +1,12 @@
 // What the skills pages know and what the owner has chosen there. It lives as long as the panel is loaded, so that leaving
 // and coming back loses neither a search nor the place in a catalogue.
 
-import { api } from "../../core/daemon";
-import { deed, hasBecome, whenOver } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { t } from "../../core/labels";
 import { viewGuard } from "../../core/page";
+import { api } from "../../core/requests/daemon";
+import { deed, hasBecome, whenOver } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import {
   SKILL_SOURCES,
   SKILLS,

@@ -2,17 +2,17 @@
 
 import { chat } from "../../chat/state";
 import { latest } from "../../core/asking";
-import { btn, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { fmtTime } from "../../core/format";
-import { drawRows, keepFocus, type Row } from "../../core/keyed";
+import { drawRows, keepFocus, type Row } from "../../core/drawing/keyed";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { viewGuard } from "../../core/page";
-import { listRow, rowList, statusDot } from "../../core/pieces";
-import { runnerLabel } from "../../core/runners";
-import { showFailure } from "../../core/show";
+import { btn, pressable } from "../../core/page-parts/buttons";
+import { listRow, rowList, statusDot } from "../../core/page-parts/pieces";
+import { showFailure } from "../../core/page-parts/show";
 import { uiConfirm } from "../../core/surfaces/dialogs";
-import { toastWithWay } from "../../core/way-there";
+import { toastWithWay } from "../../core/toasts/way-there";
+import { fmtTime } from "../../core/words/format";
+import { runnerLabel } from "../../core/words/runners";
 import type { AgentDir, AgentSession } from "./records";
 import {
   beginSession,

@@ -1,18 +1,18 @@
 // The terminal sessions on the phone; each opens in a page of its own, which takes the whole window.
 
 import { latest } from "../../core/asking";
-import { btn, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { toast } from "../../core/feedback";
-import { fmtTime } from "../../core/format";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { reread, viewGuard } from "../../core/page";
-import { openPage, section } from "../../core/pages";
-import { listRow, rowList, statusDot } from "../../core/pieces";
-import { runnerLabel } from "../../core/runners";
-import { show } from "../../core/show";
+import { btn, pressable } from "../../core/page-parts/buttons";
+import { openPage, section } from "../../core/page-parts/pages";
+import { listRow, rowList, statusDot } from "../../core/page-parts/pieces";
+import { show } from "../../core/page-parts/show";
 import { mCloseSheet, mConfirm, mSheet } from "../../core/surfaces/phone-sheets";
-import { toastWithWay } from "../../core/way-there";
+import { toast } from "../../core/toasts/toast";
+import { toastWithWay } from "../../core/toasts/way-there";
+import { fmtTime } from "../../core/words/format";
+import { runnerLabel } from "../../core/words/runners";
 import type { AgentDir, AgentSession } from "./records";
 import {
   beginSession,

@@ -1,7 +1,7 @@
 // What both layouts do with terminal sessions: begin one in a folder, go on with one that has ended, end one that runs.
 
-import { api } from "../../core/daemon";
-import { deed, hasBecome, hasEnded } from "../../core/deed";
+import { api } from "../../core/requests/daemon";
+import { deed, hasBecome, hasEnded } from "../../core/requests/deed";
 import { fit, type Shaped } from "../../core/shape";
 import { AGENT_DIRS, AGENT_SESSIONS, type AgentDir, type AgentSession } from "./records";
 

@@ -2,17 +2,17 @@
 // midnight.
 
 import { latest } from "../../core/asking";
-import { btn, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { toast } from "../../core/feedback";
-import { MEGA_ACCEPTS, megaToTok, tokToMega, uKfmt } from "../../core/format";
-import { t } from "../../core/labels";
 import { html, type Markup, type Part } from "../../core/markup";
-import { nameList } from "../../core/pieces";
-import { type Fields, saveTouched, standingIn } from "../../core/saving";
+import { btn, pressable } from "../../core/page-parts/buttons";
+import { nameList } from "../../core/page-parts/pieces";
+import { api } from "../../core/requests/daemon";
+import { type Fields, saveTouched, standingIn } from "../../core/requests/saving";
+import { forgetWords } from "../../core/requests/unsaved";
 import { fit } from "../../core/shape";
-import { forgetWords } from "../../core/unsaved";
+import { toast } from "../../core/toasts/toast";
+import { MEGA_ACCEPTS, megaToTok, tokToMega, uKfmt } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { TOKEN_BUDGET, type TokenBudget } from "./records";
 import { percent, usage } from "./state";
 

@@ -1,8 +1,8 @@
 // What sessions are called by their kind and by who paid for them, with the colour that each has wherever it shows.
 
-import { type IconName, icon } from "../../core/icons";
+import { type IconName, icon } from "../../core/drawing/icons";
 import { html, type Markup } from "../../core/markup";
-import { runnerLabel } from "../../core/runners";
+import { runnerLabel } from "../../core/words/runners";
 import type { UsageReport, UsageSession } from "./records";
 
 interface Kind {

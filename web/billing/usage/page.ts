@@ -1,22 +1,22 @@
 // The cost centre: how many tokens the Vozud has used, for what, at whose expense, and how it went over the last week.
 
-import { btn, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { errCard, messageOf } from "../../core/feedback";
-import { keepTyped } from "../../core/fields";
-import { uKfmt } from "../../core/format";
-import { icon } from "../../core/icons";
-import { drawRows, keepFocus } from "../../core/keyed";
-import { LANG, t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
+import { drawRows, keepFocus } from "../../core/drawing/keyed";
 import { isPhonePage } from "../../core/layout";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { onReread, viewGuard } from "../../core/page";
-import { choiceChips, openPage, section, viewSwitch } from "../../core/pages";
-import { type Figure, figures } from "../../core/pieces";
-import { onSeenAgain } from "../../core/seen-again";
+import { btn, pressable } from "../../core/page-parts/buttons";
+import { choiceChips, openPage, section, viewSwitch } from "../../core/page-parts/pages";
+import { type Figure, figures } from "../../core/page-parts/pieces";
+import { onSeenAgain } from "../../core/page-parts/seen-again";
+import { mSpin } from "../../core/page-parts/snapshots";
+import { api } from "../../core/requests/daemon";
+import { keepTyped } from "../../core/requests/fields";
 import { fit } from "../../core/shape";
-import { mSpin } from "../../core/snapshots";
+import { errCard, messageOf } from "../../core/toasts/toast";
+import { uKfmt } from "../../core/words/format";
+import { LANG, t } from "../../core/words/labels";
 import { on as budget, budgetHTML, readBudget } from "./budget";
 import { dot, uKindMeta, uSourceMeta } from "./names";
 import { USAGE, type UsageReport } from "./records";

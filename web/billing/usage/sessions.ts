@@ -1,15 +1,15 @@
 // Every session of the range: filtered, searched, sorted, and a page of it at a time, so that ten thousand are as quick as
 // ten. Typing draws only the rows.
 
-import { iconBtn, pressable } from "../../core/buttons";
 import { type Exposed, expose, theValue } from "../../core/by-name";
-import { fmtMs, fmtTimeSec, uKfmt } from "../../core/format";
-import { t } from "../../core/labels";
 import { isPhonePage } from "../../core/layout";
 import { draw, html, type Markup, type Part } from "../../core/markup";
-import { choiceChips, options, searchField, section } from "../../core/pages";
-import { dataTable, pageSteps, type TableRow } from "../../core/pieces";
-import { runnerLabel } from "../../core/runners";
+import { iconBtn, pressable } from "../../core/page-parts/buttons";
+import { choiceChips, options, searchField, section } from "../../core/page-parts/pages";
+import { dataTable, pageSteps, type TableRow } from "../../core/page-parts/pieces";
+import { fmtMs, fmtTimeSec, uKfmt } from "../../core/words/format";
+import { t } from "../../core/words/labels";
+import { runnerLabel } from "../../core/words/runners";
 import { dot, kindBadge, labelOf, sourceOf, uKindMeta, uSourceMeta } from "./names";
 import type { UsageReport, UsageSession } from "./records";
 import { usage, uYuan } from "./state";

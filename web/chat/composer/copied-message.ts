@@ -2,8 +2,8 @@
 // the latest copy: when that very copy is pasted into a composer, all its pictures come along.
 
 import { PATIENCE_MS } from "../../core/by-name";
-import { qzCopy } from "../../core/copy";
-import { toast } from "../../core/feedback";
+import { qzCopy } from "../../core/input/copy";
+import { toast } from "../../core/toasts/toast";
 
 export interface Picture {
   readonly url: string;

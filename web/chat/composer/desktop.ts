@@ -1,8 +1,8 @@
 // The desktop's composer, the same under every kind of conversation: the text, and below it what can go along and the send
 // button. Enter sends.
 
+import { chatAutoGrow, chatEnterSends } from "../../core/input/typing";
 import { html, type Markup, nothing } from "../../core/markup";
-import { chatAutoGrow, chatEnterSends } from "../../core/typing";
 import type { ComposerForm } from "./composer";
 import { chatEmojiBtnHTML } from "./emoji";
 import { chatFileBtnHTML, chatImgBtnHTML, chatImgRenderTray, chatImgWire } from "./tray";

@@ -5,10 +5,10 @@
 // The key names the conversation for everything else that waits in its composer, too (`onComposer`). Several tabs may
 // show the same one: each keeps its own text, and only what was sent or left behind concerns the others.
 
-import { trunc } from "../../core/format";
+import { chatAutoGrow } from "../../core/input/typing";
 import { html, type Markup, nothing } from "../../core/markup";
 import { isRecord } from "../../core/shape";
-import { chatAutoGrow } from "../../core/typing";
+import { trunc } from "../../core/words/format";
 import { isNameOf, partnerOf } from "../people/conversations";
 import { historyIn, nothingSaidIn } from "./history";
 

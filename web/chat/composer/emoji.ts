@@ -2,12 +2,12 @@
 // emoji is ordinary text in the message.
 
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { icon } from "../../core/icons";
+import { icon } from "../../core/drawing/icons";
+import { endWord } from "../../core/input/typing";
 import { element, html, type Markup } from "../../core/markup";
 import { onPageEnd } from "../../core/page";
 import { stored } from "../../core/stored";
 import { openLayer } from "../../core/surfaces/layers";
-import { endWord } from "../../core/typing";
 import { composerOf } from "./composer";
 
 const CHAT_EMOJI = [

@@ -3,13 +3,13 @@
 
 import { once } from "../../core/asking";
 import { byName } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
 import { drawChanged, html, type Markup } from "../../core/markup";
-import { runnerLabel } from "../../core/runners";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
 import { panel } from "../../core/state";
+import { t } from "../../core/words/labels";
+import { runnerLabel } from "../../core/words/runners";
 import { brandMark, brandOf } from "../people/runners";
 import { BRAIN, type BrainConfig, MODELS } from "../records";
 

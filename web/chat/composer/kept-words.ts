@@ -1,8 +1,8 @@
 // While a conversation can't be written in, its composer only says why. What its owner had begun to write stands there all
 // the same, to be read and copied, and goes on when they may write again.
 
+import { chatAutoGrow } from "../../core/input/typing";
 import { html, type Markup } from "../../core/markup";
-import { chatAutoGrow } from "../../core/typing";
 import { chatRestoreDraft } from "./drafts";
 
 const ID = "kept-words";

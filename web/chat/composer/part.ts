@@ -1,8 +1,8 @@
 // Words that went back into a composer. There they are their owner's again, who goes on in front of them and behind, changes
 // them, or types over them as a whole: what is left of them, and where, can be told after each change.
 
-import { onKey } from "../../core/key-order";
-import { endWord } from "../../core/typing";
+import { onKey } from "../../core/input/key-order";
+import { endWord } from "../../core/input/typing";
 
 interface Part {
   /** What stood in the composer then. */

@@ -3,11 +3,11 @@
 // and sends where there is a mouse, and so a real keyboard.
 
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { chatScrollApply, chatScrollSnap } from "../../core/follow";
-import { type IconName, icon } from "../../core/icons";
+import { type IconName, icon } from "../../core/drawing/icons";
+import { chatAutoGrow, chatEnterSends } from "../../core/input/typing";
 import { hasMouse } from "../../core/layout";
 import { html, type Markup } from "../../core/markup";
-import { chatAutoGrow, chatEnterSends } from "../../core/typing";
+import { chatScrollApply, chatScrollSnap } from "../../core/scrolling/follow";
 import type { ComposerForm } from "./composer";
 import { chatEmojiTileHTML } from "./emoji";
 import { chatImgRenderTray, chatImgWire, on as tray } from "./tray";

@@ -2,12 +2,12 @@
 // The quote may point at a question of a matter, which the reply then answers.
 
 import { byName, type Exposed, expose, theElement } from "../../core/by-name";
-import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
 import { element, html } from "../../core/markup";
 import { dict, fit, optional, type Shaped } from "../../core/shape";
 import { stored } from "../../core/stored";
 import { openPopover } from "../../core/surfaces/popover";
+import { t } from "../../core/words/labels";
 import { composerOf } from "./composer";
 import { composersOf, onComposer } from "./drafts";
 import { chatQuoted, chatQuotePrefix } from "./quotes";

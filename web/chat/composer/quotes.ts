@@ -1,9 +1,9 @@
 // A quoted message travels in the text of its reply: "> name：what was said", a blank line, then the reply. So the
 // daemon, other Vozuds and the model read it too, and nothing but text is ever stored.
 
-import { trunc } from "../../core/format";
-import { withColumns } from "../../core/markdown";
+import { withColumns } from "../../core/drawing/markdown";
 import { html, type Markup, type Part } from "../../core/markup";
+import { trunc } from "../../core/words/format";
 
 const CHAT_QUOTE_MAX = 50;
 

@@ -2,13 +2,13 @@
 // to try again, and a short list of what the owner can check.
 
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import type { ApiError } from "../../core/daemon";
-import { messageOf } from "../../core/feedback";
-import { trunc } from "../../core/format";
-import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
 import { element, html, type Markup } from "../../core/markup";
+import type { ApiError } from "../../core/requests/daemon";
 import { isRecord } from "../../core/shape";
+import { messageOf } from "../../core/toasts/toast";
+import { trunc } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { chatAttOpts } from "./limits";
 
 type FailKind = "offline" | "pc-offline" | "network" | "too-big" | "no-perm" | "other";

@@ -2,11 +2,11 @@
 // what is to be done with it.
 
 import { mGo } from "../../core/back-stack";
-import { toast } from "../../core/feedback";
-import { host } from "../../core/host";
-import { t } from "../../core/labels";
+import { host } from "../../core/device/host";
 import { isMobileMode, isPhonePage } from "../../core/layout";
 import { fit } from "../../core/shape";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { VOZUD } from "../state";
 import { rewrite } from "./part";
 import { chatImgAddTo, trayPlace } from "./tray";

@@ -3,15 +3,15 @@
 // in memory: a reload asks first, and empties them.
 
 import { byName, type Exposed, expose } from "../../core/by-name";
-import { ApiError } from "../../core/daemon";
-import { dataAddressOf } from "../../core/data-address";
-import { toast } from "../../core/feedback";
-import { icon } from "../../core/icons";
-import { drawRows, type Row } from "../../core/keyed";
-import { t } from "../../core/labels";
+import { dataAddressOf } from "../../core/device/data-address";
+import { icon } from "../../core/drawing/icons";
+import { drawRows, type Row } from "../../core/drawing/keyed";
+import { endWord } from "../../core/input/typing";
 import { element, html, type Markup } from "../../core/markup";
-import { endWord } from "../../core/typing";
-import { askBeforeReload } from "../../core/unsaved";
+import { ApiError } from "../../core/requests/daemon";
+import { askBeforeReload } from "../../core/requests/unsaved";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { composerOf, inputOnScreen } from "./composer";
 import { chatCopiedImages, chatCopiedMatch, isPictureOf } from "./copied-message";
 import { onComposer } from "./drafts";

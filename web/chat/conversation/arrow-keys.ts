@@ -1,7 +1,7 @@
 // The messages of a conversation by keyboard, on the desktop. All of them together are one stop of the Tab key: the newest
 // first, and from there the arrow keys lead to the others. The message that has the focus can be asked for its menu.
 
-import { onKey } from "../../core/key-order";
+import { onKey } from "../../core/input/key-order";
 import { isPhonePage } from "../../core/layout";
 
 /** The bubbles that have a menu. */

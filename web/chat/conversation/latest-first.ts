@@ -3,11 +3,11 @@
 // of sight costs the browser nothing.
 
 import { byName } from "../../core/by-name";
-import { keepTyped } from "../../core/fields";
-import { panelScrolls } from "../../core/follow";
-import { drawRows, keepFocus, type Row } from "../../core/keyed";
+import { drawRows, keepFocus, type Row } from "../../core/drawing/keyed";
 import { html } from "../../core/markup";
 import { onPageEnd, pageAfter, type Stop } from "../../core/page";
+import { keepTyped } from "../../core/requests/fields";
+import { panelScrolls } from "../../core/scrolling/follow";
 import { avaMoveImgs } from "../people/avatars";
 
 const AT_ONCE = 24;

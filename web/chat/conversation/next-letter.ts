@@ -1,9 +1,9 @@
 // Where the next letter goes: into the composer of the conversation on the screen, unless the owner has gone to another
 // field. Buttons needn't see to that, whatever they do.
 
-import { toast, toasts } from "../../core/feedback";
-import { onKey } from "../../core/key-order";
+import { onKey } from "../../core/input/key-order";
 import { isPhonePage } from "../../core/layout";
+import { toast, toasts } from "../../core/toasts/toast";
 import { composerOf, inputOnScreen, shutOnScreen } from "../composer/composer";
 
 /** What takes letters itself, and what lies over the page. */

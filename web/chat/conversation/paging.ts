@@ -2,7 +2,7 @@
 // newest messages; scrolling to the top reads further back.
 
 import { addressQuery } from "../../core/address";
-import { chatScrollSnap } from "../../core/follow";
+import { chatScrollSnap } from "../../core/scrolling/follow";
 import { isDrawing } from "./latest-first";
 
 /** The window of one conversation that is loaded: its newest `limit` messages. */

@@ -2,9 +2,9 @@
 // opened stays open when its conversation is drawn again.
 
 import { type Exposed, expose } from "../../core/by-name";
-import { chatScrollApply } from "../../core/follow";
-import { t } from "../../core/labels";
 import { $view } from "../../core/page";
+import { chatScrollApply } from "../../core/scrolling/follow";
+import { t } from "../../core/words/labels";
 
 /** Taller bubbles are folded; how much of them then shows, the style says. */
 const M_FOLD_OVER = 360;

@@ -1,8 +1,8 @@
 // Whoever only hears the page is told who is at work in the open conversation, and what was said there but not by them: each
 // message once, when it is whole.
 
-import { speak } from "../../core/aloud";
-import { keyOf } from "../../core/keyed";
+import { keyOf } from "../../core/drawing/keyed";
+import { speak } from "../../core/toasts/aloud";
 import { historyIn } from "../composer/history";
 import type { PlacedRow } from "./latest-first";
 

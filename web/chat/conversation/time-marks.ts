@@ -1,8 +1,8 @@
 // The centred bars between messages that say when the next ones were written.
 
-import { daysAgo, fmtDay, fmtHM, timeOf } from "../../core/format";
-import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
+import { daysAgo, fmtDay, fmtHM, timeOf } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 
 const CHAT_TIME_GAP_MS = 5 * 60 * 1000;
 

@@ -28,16 +28,21 @@
 // changes what a conversation shows calls `redrawConversation()`.
 
 import { currentAddress, safeDecode } from "../../core/address";
-import { bringToMiddle } from "../../core/bring-to-middle";
-import { chatNearBottom, chatScrollApply, chatScrollSnap, chatStickBottom } from "../../core/follow";
 import { needed } from "../../core/idle";
+import { isSomebodyThere, whenBack } from "../../core/input/presence";
+import { isComposing } from "../../core/input/typing";
 import { isPhonePage } from "../../core/layout";
 import { draw, drawChanged, html, type Markup, nothing } from "../../core/markup";
 import { pageAfter, type Stop } from "../../core/page";
-import { isSomebodyThere, whenBack } from "../../core/presence";
-import { showFailure } from "../../core/show";
-import { isComposing } from "../../core/typing";
-import { setAside } from "../../core/unsaved";
+import { showFailure } from "../../core/page-parts/show";
+import { setAside } from "../../core/requests/unsaved";
+import { bringToMiddle } from "../../core/scrolling/bring-to-middle";
+import {
+  chatNearBottom,
+  chatScrollApply,
+  chatScrollSnap,
+  chatStickBottom,
+} from "../../core/scrolling/follow";
 import { chatCaptureDraft, chatDraftBind, chatRestoreDraft } from "../composer/drafts";
 import { type History, historyRead } from "../composer/history";
 import { face } from "../people/avatars";

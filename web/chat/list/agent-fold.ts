@@ -2,9 +2,9 @@
 // are at work or are open; the chip on the Vozud's row folds and unfolds them. Desktop and phone share the choice.
 
 import { byName, type Exposed, expose, theEvent } from "../../core/by-name";
-import { api, whenMissing } from "../../core/daemon";
 import { isPhonePage } from "../../core/layout";
 import { html, type Markup, nothing } from "../../core/markup";
+import { api, whenMissing } from "../../core/requests/daemon";
 import { fit, oneOf } from "../../core/shape";
 import { stored } from "../../core/stored";
 import { agentKey } from "../people/conversations";

@@ -2,16 +2,16 @@
 // the contacts view everybody they know. Drawing it again is cheap and leaves unchanged rows alone, so whoever changes
 // something that it shows just calls `a2aRenderList`.
 
-import { pressable } from "../../core/buttons";
 import { callUp, type Exposed, expose, theElement, theEvent, theValue } from "../../core/by-name";
-import { messageOf } from "../../core/feedback";
-import { icon } from "../../core/icons";
-import { drawRows, keepFocus, type Row } from "../../core/keyed";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
+import { drawRows, keepFocus, type Row } from "../../core/drawing/keyed";
 import { draw, html, type Markup } from "../../core/markup";
 import { pageAfter } from "../../core/page";
+import { pressable } from "../../core/page-parts/buttons";
+import { staying } from "../../core/scrolling/stay-put";
 import { fit } from "../../core/shape";
-import { staying } from "../../core/stay-put";
+import { messageOf } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { avaMoveImgs } from "../people/avatars";
 import { on as actions } from "../people/contact-actions";
 import { type A2aData, FRIENDS, type Friend } from "../records";

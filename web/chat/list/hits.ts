@@ -1,8 +1,8 @@
 // Messages that a search in the conversation lists has found, conversation by conversation.
 
-import { fmtRowTime } from "../../core/format";
-import { hlMark } from "../../core/highlight";
+import { hlMark } from "../../core/drawing/highlight";
 import { html, type Markup } from "../../core/markup";
+import { fmtRowTime } from "../../core/words/format";
 import type { ChatHits } from "../records";
 
 /** Of each conversation; the others are folded. */

@@ -2,10 +2,10 @@
 // others look as they do on the desktop (rows.ts).
 
 import { on as nav } from "../../core/back-stack";
-import { timeOf } from "../../core/format";
-import type { Row } from "../../core/keyed";
+import type { Row } from "../../core/drawing/keyed";
 import { organizationChatURL } from "../../core/layout";
 import { html } from "../../core/markup";
+import { timeOf } from "../../core/words/format";
 import { avaVer, face } from "../people/avatars";
 import { peerStatusLabel, peerStatusLine } from "../people/peer-status";
 import type { Friend, OrgSessionRow } from "../records";

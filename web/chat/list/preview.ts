@@ -1,6 +1,6 @@
 // What was said last, as the lists show it: on one line, without the quote that it answers and the marks that lay a text out.
 
-import { emphasized } from "../../core/markdown";
+import { emphasized } from "../../core/drawing/markdown";
 import { chatQuoteSplit } from "../composer/quotes";
 
 /** In groups the speaker's name may stand before the quote. */

@@ -2,12 +2,12 @@
 // desktop's column. A click anywhere on a row opens it; for the keyboard its name is a button.
 
 import { callUp } from "../../core/by-name";
-import { fmtRowTime, timeOf } from "../../core/format";
-import { icon } from "../../core/icons";
-import type { Row } from "../../core/keyed";
+import { icon } from "../../core/drawing/icons";
+import type { Row } from "../../core/drawing/keyed";
 import { isPhonePage } from "../../core/layout";
 import { html, type Markup, nothing, type Part } from "../../core/markup";
-import { mChev } from "../../core/phone-frame";
+import { mChev } from "../../core/page-parts/phone-frame";
+import { fmtRowTime, timeOf } from "../../core/words/format";
 import { groupLastPreview, recalledBy } from "../message/recall";
 import { waitsHTML } from "../message/sent-rows";
 import { a2aAvatar, avaVer, face } from "../people/avatars";

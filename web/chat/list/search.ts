@@ -1,14 +1,14 @@
 // The search box of the list column: it hides the rows that don't match at once, and a moment after typing stops asks
 // the daemon for messages that do. The text and what was found outlive the page, until the owner empties the box.
 
-import { btn } from "../../core/buttons";
 import { byName, type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { messageOf } from "../../core/feedback";
+import { chatEnterSends, soughtIn } from "../../core/input/typing";
 import { drawChanged, html, type Markup, nothing } from "../../core/markup";
 import { pageAfter, type Stop } from "../../core/page";
+import { btn } from "../../core/page-parts/buttons";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
-import { chatEnterSends, soughtIn } from "../../core/typing";
+import { messageOf } from "../../core/toasts/toast";
 import { CHAT_HITS } from "../records";
 import { chat } from "../state";
 import { chatHitsHTML } from "./hits";

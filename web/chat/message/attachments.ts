@@ -2,9 +2,9 @@
 // as cards below it, and what is still arriving as a card that says how far it is.
 
 import { theElement, theEvent } from "../../core/by-name";
-import { type IconName, icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { type IconName, icon } from "../../core/drawing/icons";
 import { html, type Markup, nothing } from "../../core/markup";
+import { t } from "../../core/words/labels";
 import { on as links } from "../../files/links";
 import { fileNameHTML, fileTypeIconName, on as names } from "../../files/names";
 import { chatAttIsImageName, chatImgFmtSize } from "../composer/limits";

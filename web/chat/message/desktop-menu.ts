@@ -1,18 +1,18 @@
 // The desktop's menu on a message: copy it or a selected part, read it enlarged, quote it, take it back.
 
-import { cross } from "../../core/buttons";
 import { byName } from "../../core/by-name";
-import { chatCopyTextOf, chatSelectionText, qzCopy } from "../../core/copy";
-import { toast } from "../../core/feedback";
-import { type IconName, icon } from "../../core/icons";
-import { onKey } from "../../core/key-order";
-import { t } from "../../core/labels";
+import { type IconName, icon } from "../../core/drawing/icons";
+import { withColumns } from "../../core/drawing/markdown";
+import { chatCopyTextOf, chatSelectionText, qzCopy } from "../../core/input/copy";
+import { onKey } from "../../core/input/key-order";
 import { isPhonePage } from "../../core/layout";
-import { withColumns } from "../../core/markdown";
 import { element, html, type Markup } from "../../core/markup";
 import { onPageEnd } from "../../core/page";
+import { cross } from "../../core/page-parts/buttons";
 import { closeByMask, openLayer } from "../../core/surfaces/layers";
 import { openMenu } from "../../core/surfaces/menu";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { inputOnScreen } from "../composer/composer";
 import { chatCopyMsg } from "../composer/copied-message";
 import { pcQuoteCall, pcQuoteClear, pcQuoteSet } from "../composer/quote-chip";

@@ -15,12 +15,12 @@
 
 import { onceEach } from "../../core/asking";
 import { beginAnother, type Exposed, expose, PATIENCE_MS } from "../../core/by-name";
-import { isDefinite, isMissing, untilBack } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
-import { t } from "../../core/labels";
+import { chatAutoGrow, endWord } from "../../core/input/typing";
 import type { Markup } from "../../core/markup";
-import { chatAutoGrow, endWord } from "../../core/typing";
-import { askBeforeReload } from "../../core/unsaved";
+import { isDefinite, isMissing, untilBack } from "../../core/requests/daemon";
+import { askBeforeReload } from "../../core/requests/unsaved";
+import { messageOf, toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { inputOnScreen } from "../composer/composer";
 import {
   chatDraftGet,

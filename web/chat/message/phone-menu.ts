@@ -6,12 +6,12 @@
 // menu of its own, to which ours only adds what it lacks.
 
 import { type Exposed, expose } from "../../core/by-name";
-import { chatCopyTextOf, chatSelectionText } from "../../core/copy";
-import { toast, topOfFoot } from "../../core/feedback";
-import { host } from "../../core/host";
+import { host } from "../../core/device/host";
+import { chatCopyTextOf, chatSelectionText } from "../../core/input/copy";
 import { hasMouse } from "../../core/layout";
 import { drawChanged, html } from "../../core/markup";
 import { onPageEnd, type Stop } from "../../core/page";
+import { toast, topOfFoot } from "../../core/toasts/toast";
 import { inputOnScreen } from "../composer/composer";
 import { chatBubbleImgs, chatCopyMsg, type Picture } from "../composer/copied-message";
 import { pcQuoteSet } from "../composer/quote-chip";

@@ -3,7 +3,7 @@
 // where no browser asks for it.
 
 import { inTime } from "../../core/asking";
-import { panelScrolls } from "../../core/follow";
+import { panelScrolls } from "../../core/scrolling/follow";
 
 const AT_ONCE = 3;
 const WAITING = ".cimg-cell > [loading=lazy]";

@@ -1,7 +1,7 @@
 // The push stream of the owner's conversation. While the Vozud writes, its words arrive here and go straight into
 // one bubble; for everything else the stream only says that a read is due. Without it the conversation polls.
 
-import { host } from "../../core/host";
+import { host } from "../../core/device/host";
 import { onPageEnd, type Stop } from "../../core/page";
 import { fit } from "../../core/shape";
 

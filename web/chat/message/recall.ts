@@ -2,14 +2,14 @@
 // friends and groups. Bubbles carry what can be done with them, so that menus find it there.
 
 import { byName, type Exposed, expose, theElement } from "../../core/by-name";
-import { qzCopy } from "../../core/copy";
-import { api } from "../../core/daemon";
-import { deed, hasEnded } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { timeOf } from "../../core/format";
+import { qzCopy } from "../../core/input/copy";
 import { html, type Markup, nothing } from "../../core/markup";
+import { api } from "../../core/requests/daemon";
+import { deed, hasEnded } from "../../core/requests/deed";
 import { fit, optional } from "../../core/shape";
 import { uiConfirm } from "../../core/surfaces/dialogs";
+import { toast } from "../../core/toasts/toast";
+import { timeOf } from "../../core/words/format";
 import { inputOnScreen } from "../composer/composer";
 import { rewrite } from "../composer/part";
 import { pcQuoteBack } from "../composer/quote-chip";

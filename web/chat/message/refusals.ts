@@ -1,8 +1,8 @@
 // What the owner hears when a message was refused. In its own conversation its row says why. Whoever has gone on to another page
 // sees neither the words nor the reason, nor whom they were for.
 
-import { messageOf } from "../../core/feedback";
-import { t } from "../../core/labels";
+import { messageOf } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { isOnScreen } from "../composer/free";
 import { chatFailKind, reasonOf } from "../composer/send-failures";
 import { inConversation, partnerName, partnerOf } from "../people/conversations";

@@ -1,8 +1,8 @@
 // One message as a row, the same in every conversation: who said it at the outer edge, and beside that the bubble, with a
 // small line above it and what belongs to it below.
 
-import { t } from "../../core/labels";
 import { html, type Markup, type Part } from "../../core/markup";
+import { t } from "../../core/words/labels";
 import { face, ME } from "../people/avatars";
 import { VOZUD } from "../state";
 

@@ -1,10 +1,10 @@
 // How a message looks until the history of its conversation shows it: as it will, and if it was refused, with the reason and
 // the ways on.
 
-import { fmtTime } from "../../core/format";
-import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
 import { html, type Markup } from "../../core/markup";
+import { fmtTime } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { chatDraftPreviewHTML, previewOf } from "../composer/drafts";
 import { chatQuoteHTML } from "../composer/quotes";
 import { chatFailHTML } from "../composer/send-failures";

@@ -3,11 +3,11 @@
 // answer carries a waiting line until the slow path has added its text.
 
 import { type Exposed, expose, theEvent } from "../../core/by-name";
-import { timeOf } from "../../core/format";
-import { t } from "../../core/labels";
-import { mdActivity } from "../../core/markdown";
+import { mdActivity } from "../../core/drawing/markdown";
+import { paced } from "../../core/drawing/pace";
 import { drawGrown, html, type Markup } from "../../core/markup";
-import { paced } from "../../core/pace";
+import { timeOf } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { answerHTML } from "../composer/quotes";
 import type { PlacedRow } from "../conversation/latest-first";
 import { mFoldKeep } from "../conversation/phone-fold";

@@ -2,11 +2,11 @@
 // are read when the owner first opens them, and in a group's running rows.
 
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { timeOf } from "../../core/format";
-import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
+import { api } from "../../core/requests/daemon";
 import { fit, type Shaped } from "../../core/shape";
+import { timeOf } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { face, SELF } from "../people/avatars";
 import { type AgentTurn, type LiveTrace, type MsgTrace, SESSION_RECORDS, STEP } from "../records";
 import { metaHTML, type PanelMeta } from "../steps/footer";

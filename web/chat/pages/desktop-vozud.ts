@@ -2,7 +2,7 @@
 // a head, the distillation strip, and a composer that sends on Enter.
 
 import { type Exposed, expose, theEvent } from "../../core/by-name";
-import { icon } from "../../core/icons";
+import { icon } from "../../core/drawing/icons";
 import { whenIdle } from "../../core/idle";
 import { html } from "../../core/markup";
 import { desktopComposer } from "../composer/desktop";

@@ -2,9 +2,9 @@
 // doesn't answer holds up no other.
 
 import { type Exposed, expose } from "../../core/by-name";
-import { api, whenMissing } from "../../core/daemon";
 import { need, needed } from "../../core/idle";
 import { onPageEnd, pageAfter, type Stop } from "../../core/page";
+import { api, whenMissing } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
 import { readAgents } from "../list/agent-fold";
 import { refreshChatBadge } from "../people/badges";

@@ -1,7 +1,7 @@
 // A phone page that holds one conversation, whoever it is with: the frame, the first drawing, and its refreshes.
 
 import { onReread, pageEvery, viewGuard } from "../../core/page";
-import { type FrameOptions, mShell } from "../../core/phone-frame";
+import { type FrameOptions, mShell } from "../../core/page-parts/phone-frame";
 import "../conversation/phone-fold";
 import "../message/phone-menu";
 

@@ -2,7 +2,7 @@
 // named agent, which other folders draw.
 
 import { byName, callUp } from "../../core/by-name";
-import { mIcon } from "../../core/icons";
+import { mIcon } from "../../core/drawing/icons";
 import { html } from "../../core/markup";
 import { avaCheckIn } from "../people/avatars";
 import { agentOf, groupOf, isFriend, partnerName } from "../people/conversations";

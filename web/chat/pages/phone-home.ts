@@ -3,14 +3,14 @@
 
 import { currentAddress } from "../../core/address";
 import { callUp, type Exposed, expose, theValue } from "../../core/by-name";
-import { countText, refreshBells } from "../../core/counts";
-import { icon } from "../../core/icons";
-import type { Row } from "../../core/keyed";
+import { icon } from "../../core/drawing/icons";
+import type { Row } from "../../core/drawing/keyed";
 import { draw, drawChanged, html, type Markup } from "../../core/markup";
 import { onPageEnd, onReread, pageAfter, pageEvery } from "../../core/page";
-import { mBell, mShell } from "../../core/phone-frame";
+import { countText, refreshBells } from "../../core/page-parts/counts";
+import { mBell, mShell } from "../../core/page-parts/phone-frame";
+import { keepPicture, mSpin } from "../../core/page-parts/snapshots";
 import { oneOf } from "../../core/shape";
-import { keepPicture, mSpin } from "../../core/snapshots";
 import { panel } from "../../core/state";
 import { perTab, stored } from "../../core/stored";
 import {

@@ -2,7 +2,7 @@
 // a composer that sends by its button. What it says and does is the desktop's (vozud/view.ts).
 
 import { type Exposed, expose } from "../../core/by-name";
-import { mIcon } from "../../core/icons";
+import { mIcon } from "../../core/drawing/icons";
 import { html } from "../../core/markup";
 import { phoneComposer } from "../composer/phone";
 import { vozudOrganizationID } from "../conversation/paging";

@@ -3,12 +3,12 @@
 // that redraws neither flash nor ask again.
 
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
 import { html, type Markup, nothing, type Part } from "../../core/markup";
+import { api } from "../../core/requests/daemon";
 import { dict, fit, type Shaped } from "../../core/shape";
 import { stored } from "../../core/stored";
+import { t } from "../../core/words/labels";
 import { VOZUD } from "../state";
 import { unreadMark } from "./badges";
 import { agentOf, groupOf, isFriend, namelessName, sessAgentName } from "./conversations";

@@ -2,10 +2,10 @@
 // count goes away once they have looked: on screen at once, then at the daemon.
 
 import { byName, type Exposed, expose } from "../../core/by-name";
-import { countText, showChatUnread, showCount } from "../../core/counts";
-import { api, say } from "../../core/daemon";
 import { needed } from "../../core/idle";
 import { html, type Markup, nothing } from "../../core/markup";
+import { countText, showChatUnread, showCount } from "../../core/page-parts/counts";
+import { api, say } from "../../core/requests/daemon";
 import { fit, type Shaped } from "../../core/shape";
 import { A2A_STATUS, type A2aStatus, UNREAD } from "../records";
 import { chat, VOZUD } from "../state";

@@ -4,17 +4,17 @@
 import { onceEach } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { byName, type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { deed, hasBecome } from "../../core/deed";
-import { toast } from "../../core/feedback";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, nothing } from "../../core/markup";
 import { viewGuard } from "../../core/page";
-import { type Fields, saveTouched } from "../../core/saving";
+import { show } from "../../core/page-parts/show";
+import { api } from "../../core/requests/daemon";
+import { deed, hasBecome } from "../../core/requests/deed";
+import { type Fields, saveTouched } from "../../core/requests/saving";
 import { fit, type Shaped } from "../../core/shape";
-import { show } from "../../core/show";
 import { closeDrawer, openDrawer } from "../../core/surfaces/drawer";
 import { closeSaved } from "../../core/surfaces/layers";
+import { toast } from "../../core/toasts/toast";
 import { FRIENDS } from "../records";
 import { chat } from "../state";
 

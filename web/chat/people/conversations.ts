@@ -9,7 +9,7 @@
 //
 // No character of a name meets the separators.
 
-import { t } from "../../core/labels";
+import { t } from "../../core/words/labels";
 import { chat, VOZUD } from "../state";
 
 interface Conversation {

@@ -2,12 +2,12 @@
 // have the owner as a friend. Lists, heads of conversations and members of groups show it with the same marks.
 
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { deed, hasBecome } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { icon } from "../../core/icons";
+import { icon } from "../../core/drawing/icons";
 import { html, type Markup, nothing } from "../../core/markup";
+import { api } from "../../core/requests/daemon";
+import { deed, hasBecome } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
+import { toast } from "../../core/toasts/toast";
 import { FRIENDS } from "../records";
 
 /** Hasn't accepted yet, is offline, answers in person, or lets their Vozud answer. */

@@ -2,12 +2,12 @@
 // missing from this installation.
 
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { host, openByApp } from "../../core/host";
-import { t } from "../../core/labels";
+import { host, openByApp } from "../../core/device/host";
 import { html, type Markup, nothing, trusted } from "../../core/markup";
-import { runnerLabel } from "../../core/runners";
 import { DOWNLOAD_PAGE } from "../../core/site";
 import { panel } from "../../core/state";
+import { t } from "../../core/words/labels";
+import { runnerLabel } from "../../core/words/runners";
 import type { OwnerMsg } from "../records";
 
 interface Brand {

@@ -2,12 +2,12 @@
 // conversation has begun its partner can't change any more; choosing another one before that begins a new segment.
 
 import { byName, type Exposed, expose } from "../../core/by-name";
-import { toast } from "../../core/feedback";
-import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
 import { element, html, type Markup, replace } from "../../core/markup";
 import { moveInMenu } from "../../core/surfaces/menu";
 import { openPopover, type Popover } from "../../core/surfaces/popover";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { myAgentsRefresh } from "../list/agent-fold";
 import { face } from "../people/avatars";
 import { agentKey, sessAgentName } from "../people/conversations";

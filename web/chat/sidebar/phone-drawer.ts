@@ -3,18 +3,18 @@
 
 import { addressQuery } from "../../core/address";
 import { byName, type Exposed, expose } from "../../core/by-name";
-import { countText } from "../../core/counts";
-import { api } from "../../core/daemon";
-import { fmtRowTime } from "../../core/format";
-import { mIcon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { mIcon } from "../../core/drawing/icons";
 import { isPhonePage } from "../../core/layout";
 import { draw, element, html, type Markup } from "../../core/markup";
 import { viewGuard } from "../../core/page";
+import { countText } from "../../core/page-parts/counts";
+import { show } from "../../core/page-parts/show";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
-import { show } from "../../core/show";
 import { replacePage } from "../../core/surfaces/history";
 import { closeByMask, type Layer, openLayer } from "../../core/surfaces/layers";
+import { fmtRowTime } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { chatDraftPreview } from "../composer/drafts";
 import { newConversations, skipFirstRead } from "../conversation/new-conversations";
 import { leaveConversation } from "../conversation/view";

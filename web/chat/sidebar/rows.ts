@@ -2,10 +2,10 @@
 // mark carries what matters most: whose conversation it is, and what is unread.
 
 import { callUp } from "../../core/by-name";
-import { fmtHM, fmtTimeDay, timeOf } from "../../core/format";
-import type { Row } from "../../core/keyed";
-import { t } from "../../core/labels";
+import type { Row } from "../../core/drawing/keyed";
 import { html, type Markup, nothing } from "../../core/markup";
+import { fmtHM, fmtTimeDay, timeOf } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { chatDraftPreview } from "../composer/drafts";
 import { face } from "../people/avatars";
 import { draftKeyOf, sessAgentName, sessParseId } from "../people/conversations";

@@ -1,21 +1,21 @@
 // One conversation segment with the whole window to itself: a new one begins here (`sessNew`), others are opened or deleted. The
 // one that opens becomes the current one of its agent, so what draws conversations on the chat page draws it here as well.
 
-import { pressable } from "../../core/buttons";
 import { byName, type Exposed, expose } from "../../core/by-name";
-import type { ApiError } from "../../core/daemon";
-import { deed, hasBecome } from "../../core/deed";
-import { messageOf, toast } from "../../core/feedback";
-import { icon } from "../../core/icons";
+import { icon } from "../../core/drawing/icons";
 import { isMobileMode, isPhonePage } from "../../core/layout";
 import { draw, html } from "../../core/markup";
 import { $view, onPageEnd, onReread, pageEvery, viewGuard } from "../../core/page";
-import { openPage } from "../../core/pages";
+import { pressable } from "../../core/page-parts/buttons";
+import { openPage } from "../../core/page-parts/pages";
 import { redrawPage } from "../../core/redraw";
+import type { ApiError } from "../../core/requests/daemon";
+import { deed, hasBecome } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
 import { uiConfirm } from "../../core/surfaces/dialogs";
 import { replacePage } from "../../core/surfaces/history";
 import { openMenu } from "../../core/surfaces/menu";
+import { messageOf, toast } from "../../core/toasts/toast";
 import { chatDraftMove, chatDraftsFor } from "../composer/drafts";
 import {
   isAskedFor,

@@ -4,14 +4,14 @@
 
 import { currentAddress } from "../../core/address";
 import { type Exposed, expose, PATIENCE_MS } from "../../core/by-name";
-import { api, say } from "../../core/daemon";
-import { icon } from "../../core/icons";
-import { drawRows, keepFocus, type Row } from "../../core/keyed";
+import { icon } from "../../core/drawing/icons";
+import { drawRows, keepFocus, type Row } from "../../core/drawing/keyed";
 import { isPhonePage, organizationChatURL } from "../../core/layout";
 import { html } from "../../core/markup";
 import { every } from "../../core/page";
+import { api, say } from "../../core/requests/daemon";
+import { staying } from "../../core/scrolling/stay-put";
 import { fit } from "../../core/shape";
-import { staying } from "../../core/stay-put";
 import { stored } from "../../core/stored";
 import { newConversations } from "../conversation/new-conversations";
 import { vozudOrganizationID } from "../conversation/paging";

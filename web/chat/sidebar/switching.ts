@@ -3,12 +3,12 @@
 
 import { latest } from "../../core/asking";
 import { beginAnother } from "../../core/by-name";
-import { api, isDefinite, say, whenMissing } from "../../core/daemon";
-import { deed, Look } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
+import { api, isDefinite, say, whenMissing } from "../../core/requests/daemon";
+import { deed, Look } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { chatDraftMove } from "../composer/drafts";
 import { inOrder } from "../composer/in-order";
 import { noteNewConversation } from "../conversation/new-conversations";

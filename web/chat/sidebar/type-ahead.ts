@@ -2,11 +2,11 @@
 // words, also those of an input method, and hands them over together with the cursor. Enter sends them, unless something older
 // waits in that composer: it would go along unseen.
 
-import { toast } from "../../core/feedback";
-import { t } from "../../core/labels";
+import { chatEnterSends, isComposing } from "../../core/input/typing";
 import { element, html } from "../../core/markup";
 import { onPageEnd } from "../../core/page";
-import { chatEnterSends, isComposing } from "../../core/typing";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { shutOnScreen } from "../composer/composer";
 import {
   chatDraftBeside,

@@ -1,9 +1,9 @@
 // What a turn took: its time, its tokens, and who did the work. Each kind of duration has its own way of being
 // written, but all round first and split then, so that nobody ever reads "1 分 60 秒".
 
-import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
 import { html, type Markup, nothing } from "../../core/markup";
+import { t } from "../../core/words/labels";
 import type { Usage } from "../records";
 
 /** What a turn's footer can say. */

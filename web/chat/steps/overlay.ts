@@ -1,9 +1,9 @@
 // The full screen in which steps can be read at leisure: those of one panel, or the whole record of a session.
 
-import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
 import { element, html, type Markup } from "../../core/markup";
 import { closeByMask, type Layer, openLayer } from "../../core/surfaces/layers";
+import { t } from "../../core/words/labels";
 
 let closeOpen = () => {};
 

@@ -9,11 +9,11 @@
 // row, however long the list is.
 
 import { type Exposed, expose } from "../../core/by-name";
-import { restBelow } from "../../core/follow";
-import { icon } from "../../core/icons";
-import { drawRows, type Row } from "../../core/keyed";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
+import { drawRows, type Row } from "../../core/drawing/keyed";
 import { drawChanged, element, html, type Markup, nothing, replace } from "../../core/markup";
+import { restBelow } from "../../core/scrolling/follow";
+import { t } from "../../core/words/labels";
 import { metaHTML, type PanelMeta, tokenPair, usagePair } from "./footer";
 import { maxOpen } from "./overlay";
 import { adapt } from "./records";

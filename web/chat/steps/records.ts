@@ -1,8 +1,8 @@
 // The steps of an agent turn, from whichever source the daemon has them: structured records, or the raw lines that
 // a running agent prints. Everything that draws steps reads them through `adapt`.
 
-import { t } from "../../core/labels";
 import { isRecord } from "../../core/shape";
+import { t } from "../../core/words/labels";
 
 const KINDS = ["thinking", "tool", "tool_result", "note", "result", "folded"] as const;
 export type StepKind = (typeof KINDS)[number];

@@ -1,11 +1,11 @@
 // The steps of a turn as rows. Thinking and tools open by themselves (they are `details`), so an opened row needs no
 // bookkeeping: it stays open for as long as its element lives.
 
-import { type IconName, icon } from "../../core/icons";
-import type { Row } from "../../core/keyed";
-import { t } from "../../core/labels";
-import { mdActivity } from "../../core/markdown";
+import { type IconName, icon } from "../../core/drawing/icons";
+import type { Row } from "../../core/drawing/keyed";
+import { mdActivity } from "../../core/drawing/markdown";
 import { html, type Markup, nothing } from "../../core/markup";
+import { t } from "../../core/words/labels";
 import { stepDuration } from "./footer";
 import { type Entry, entriesOf, oneLine, type Step } from "./records";
 

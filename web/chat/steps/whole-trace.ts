@@ -1,13 +1,13 @@
 // The whole record of one background session, for whoever wants to know exactly what happened: the prompts, every
 // call with all its arguments, every return, every duration.
 
-import { type ApiError, api, whenMissing } from "../../core/daemon";
-import { timeOf } from "../../core/format";
-import { icon } from "../../core/icons";
-import { LANG, t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
 import { draw, html, type Markup, nothing } from "../../core/markup";
+import { showFailure } from "../../core/page-parts/show";
+import { type ApiError, api, whenMissing } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
-import { showFailure } from "../../core/show";
+import { timeOf } from "../../core/words/format";
+import { LANG, t } from "../../core/words/labels";
 import { SESSION_RECORDS, SESSION_TRACE, type SessionRecord, type SessionTrace } from "../records";
 import { footLine, grouped, metaHTML, tokenPair, totalTokens, traceDuration, usagePair } from "./footer";
 import { maxOpen } from "./overlay";

@@ -1,11 +1,11 @@
 // What every conversation says about a turn in the same way: the head of a running row with its age, the keys of
 // the process panels, and the footer of a turn.
 
-import { fmtDur, timeOf } from "../../core/format";
-import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
 import { html, type Markup, nothing } from "../../core/markup";
 import { every, type Stop } from "../../core/page";
+import { fmtDur, timeOf } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import type { LiveTrace, MsgTrace, OwnerMsg } from "../records";
 import type { PanelMeta } from "./footer";
 

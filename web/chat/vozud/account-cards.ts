@@ -2,13 +2,13 @@
 // way on. The same cards stand in every conversation in which the owner's side answers.
 
 import { byName, callUp, type Exposed, expose } from "../../core/by-name";
-import { deed, Look } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { SECRET } from "../../core/forms";
-import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
 import { html, type Markup, nothing } from "../../core/markup";
 import { viewGuard } from "../../core/page";
+import { SECRET } from "../../core/page-parts/forms";
+import { deed, Look } from "../../core/requests/deed";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { redrawConversation } from "../conversation/view";
 import type { OwnerMsg } from "../records";
 

@@ -2,14 +2,14 @@
 // one. The scores are shared by both layouts and hold for a minute, as in the ring in the rail.
 
 import { byName, type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { icon } from "../../core/drawing/icons";
 import { showRailDistill } from "../../core/frame/rail";
-import { icon } from "../../core/icons";
 import { whenIdle } from "../../core/idle";
-import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
-import { loadSchema, schemaDimensionsUnder } from "../../core/schema";
+import { api } from "../../core/requests/daemon";
+import { loadSchema, schemaDimensionsUnder } from "../../core/requests/schema";
 import { fit } from "../../core/shape";
+import { t } from "../../core/words/labels";
 import { redrawConversation } from "../conversation/view";
 import { face } from "../people/avatars";
 import { SCORES, type Scores } from "../records";

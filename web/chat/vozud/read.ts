@@ -2,12 +2,12 @@
 // one, and how soon to read again while the Vozud works.
 
 import { addressQuery } from "../../core/address";
-import { api, isMissing } from "../../core/daemon";
-import { toast } from "../../core/feedback";
-import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
+import { api, isMissing } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
 import { replacePage } from "../../core/surfaces/history";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { chatDraftMove } from "../composer/drafts";
 import { type History, historyOf } from "../composer/history";
 import { followLinkedMessage } from "../conversation/linked-message";

@@ -2,10 +2,10 @@
 // phone draw the same rows with other classes; what really differs stands where it differs.
 
 import { byName } from "../../core/by-name";
-import { collapseB64, fmtClock, fmtDay, timeOf } from "../../core/format";
-import { t } from "../../core/labels";
-import { mdActivity } from "../../core/markdown";
+import { mdActivity } from "../../core/drawing/markdown";
 import { html, type Markup, nothing } from "../../core/markup";
+import { collapseB64, fmtClock, fmtDay, timeOf } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { answerHTML, chatQuoteHTML } from "../composer/quotes";
 import type { PlacedRow } from "../conversation/latest-first";
 import { chatTimeSep } from "../conversation/time-marks";

@@ -1,11 +1,11 @@
 // What the owner writes to their Vozud: a message, which may answer a question of a matter, or a suggestion to begin with.
 
 import { byName } from "../../core/by-name";
-import { type ApiError, say, whenMissing } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
-import { t } from "../../core/labels";
 import { html } from "../../core/markup";
+import { type ApiError, say, whenMissing } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
+import { messageOf, toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { rewrite } from "../composer/part";
 import { chatReplyOf, pcQuoteTake, type ReplyRef } from "../composer/quote-chip";
 import { chatImgSnapshot, chatOwnerAttPayload, trayOf } from "../composer/tray";

@@ -1,11 +1,11 @@
 // Ending the turn that the Vozud is working on, from any of the buttons that offer it.
 
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { deed, hasBecome, type Send, whenOver } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { t } from "../../core/labels";
+import { api } from "../../core/requests/daemon";
+import { deed, hasBecome, type Send, whenOver } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { vozudOrganizationID } from "../conversation/paging";
 import { redrawConversation, refreshConversation } from "../conversation/view";
 import type { MainChatState } from "../records";

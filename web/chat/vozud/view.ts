@@ -2,8 +2,8 @@
 // sentence on its way and a turn that is running are drawn from local state and decided anew by every read.
 
 import { byName, callUp } from "../../core/by-name";
-import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
+import { t } from "../../core/words/labels";
 import type { PlacedRow } from "../conversation/latest-first";
 import { vozudOrganizationID } from "../conversation/paging";
 import { type ConversationKind, type ConversationView, conversationView } from "../conversation/view";

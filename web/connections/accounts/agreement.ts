@@ -1,15 +1,15 @@
 // The agreement on reading the WeChat of this computer. The owner accepts it once, before the first connection.
 
-import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { deed, hasBegun } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { theTick } from "../../core/forms";
-import { t } from "../../core/labels";
 import { draw, html, type Markup, nothing } from "../../core/markup";
 import { viewGuard } from "../../core/page";
+import { btn } from "../../core/page-parts/buttons";
+import { theTick } from "../../core/page-parts/forms";
+import { api } from "../../core/requests/daemon";
+import { deed, hasBegun } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { type Dialog, openDialog, openNow } from "./frame";
 import { errorLine, spinner } from "./look";
 

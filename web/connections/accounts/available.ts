@@ -1,11 +1,11 @@
 // The catalogue: what the Vozud could be connected to, and the search in it.
 
-import { btn } from "../../core/buttons";
 import { type Exposed, expose, theValue } from "../../core/by-name";
-import { errCard } from "../../core/feedback";
-import { drawRows, keepFocus, type Row } from "../../core/keyed";
+import { drawRows, keepFocus, type Row } from "../../core/drawing/keyed";
 import { draw, html, type Markup } from "../../core/markup";
-import { searchField } from "../../core/pages";
+import { btn } from "../../core/page-parts/buttons";
+import { searchField } from "../../core/page-parts/pages";
+import { errCard } from "../../core/toasts/toast";
 import { localPill } from "./connection";
 import { on as dialog } from "./dialog";
 import { itemHTML } from "./look";

@@ -1,12 +1,12 @@
 // One connection in the list, and what unfolds below it: how it is doing, what the Vozud can do with it, and which
 // collectors it feeds. Both layouts say the same, in rows of their own.
 
-import { btn, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { fmtTime, timeOf } from "../../core/format";
-import { icon } from "../../core/icons";
-import { LANG, t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
 import { html, type Markup, type Part } from "../../core/markup";
+import { btn, pressable } from "../../core/page-parts/buttons";
+import { fmtTime, timeOf } from "../../core/words/format";
+import { LANG, t } from "../../core/words/labels";
 import { errorLine, itemHTML, pill } from "./look";
 import { cxCredBtn, cxDiscBtn, cxLogo, cxMainBtn, cxPill, cxStatus } from "./pills";
 import type { ConnectorConn } from "./records";

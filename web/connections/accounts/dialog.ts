@@ -2,17 +2,17 @@
 // taking it back.
 
 import { isWebAddress } from "../../core/address";
-import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed, hasBecome, hasEnded } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { host } from "../../core/host";
-import { t } from "../../core/labels";
+import { host } from "../../core/device/host";
 import { isMobileMode } from "../../core/layout";
 import { html } from "../../core/markup";
 import { onPageEnd, viewGuard } from "../../core/page";
+import { btn } from "../../core/page-parts/buttons";
+import { deed, hasBecome, hasEnded } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
-import { toastWithWay } from "../../core/way-there";
+import { toast } from "../../core/toasts/toast";
+import { toastWithWay } from "../../core/toasts/way-there";
+import { t } from "../../core/words/labels";
 import { cxWeChatConsentGate } from "./agreement";
 import { type OpenForm, openForm } from "./form";
 import { cxClose, type Dialog, on as frame, openDialog, openNow } from "./frame";

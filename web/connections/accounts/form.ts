@@ -1,13 +1,13 @@
 // The form for tokens and passwords. What the owner types is never written into markup, and it is gone when the daemon has
 // accepted it.
 
-import { btn, iconBtn, pressable } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { formLine, showSecret } from "../../core/forms";
-import { host } from "../../core/host";
-import { t } from "../../core/labels";
+import { host } from "../../core/device/host";
 import { draw, html, type Markup, nothing } from "../../core/markup";
+import { btn, iconBtn, pressable } from "../../core/page-parts/buttons";
+import { formLine, showSecret } from "../../core/page-parts/forms";
 import { fit } from "../../core/shape";
+import { t } from "../../core/words/labels";
 import { type Dialog, on as frame, openDialog } from "./frame";
 import { errorLine, spinner } from "./look";
 import type { ConnectorCatalogEntry } from "./records";

@@ -1,10 +1,10 @@
 // The dialog over the connections: a card in the middle of the desktop, a sheet at the lower edge of the phone. There is
 // one at a time, and what comes next takes its place in it. It outlives the page that it was opened from.
 
-import { cross } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { isMobileMode } from "../../core/layout";
 import { drawChanged, element, html, type Markup, type Part } from "../../core/markup";
+import { cross } from "../../core/page-parts/buttons";
 import { closeByMask, type Layer, openLayer } from "../../core/surfaces/layers";
 import { cxLoad } from "./state";
 import "./look";

@@ -1,10 +1,10 @@
 // The face of a connector or a source: its own picture, else a sign or the first letter of its name, on a colour that
 // always belongs to it.
 
-import { appIconHTML } from "../../core/app-icon";
-import { type IconName, icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { type IconName, icon } from "../../core/drawing/icons";
 import type { Markup } from "../../core/markup";
+import { appIconHTML } from "../../core/page-parts/app-icon";
+import { t } from "../../core/words/labels";
 
 const SIGNS: Readonly<Record<string, IconName>> = {
   "android-calendar": "calendar",

@@ -1,11 +1,11 @@
 // The look of the connections, for their pages and for others that look like them. It stands by itself, so that those
 // others get it without the connections: importing this file adds the sheet.
 
-import { type Act, pressable } from "../../core/buttons";
-import { type IconName, icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { type IconName, icon } from "../../core/drawing/icons";
+import { addSheet } from "../../core/look/sheets";
 import { html, type Markup, nothing, type Part } from "../../core/markup";
-import { addSheet } from "../../core/sheets";
+import { type Act, pressable } from "../../core/page-parts/buttons";
+import { t } from "../../core/words/labels";
 import sheet from "./shared.css" with { type: "text" };
 
 addSheet("connections-shared", sheet);

@@ -1,8 +1,8 @@
 // How a connection stands, and the buttons that this calls for.
 
-import { btn, type Look } from "../../core/buttons";
-import type { IconName } from "../../core/icons";
+import type { IconName } from "../../core/drawing/icons";
 import { html, type Markup, nothing } from "../../core/markup";
+import { btn, type Look } from "../../core/page-parts/buttons";
 import { on as dialog } from "./dialog";
 import { pill, spinner } from "./look";
 import type { ConnectorConn } from "./records";

@@ -2,11 +2,11 @@
 // collectors that use it.
 
 import { type Exposed, expose } from "../../core/by-name";
-import { deed, hasEnded } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { refreshPage } from "../../core/redraw";
+import { deed, hasEnded } from "../../core/requests/deed";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { readCollectors } from "../collectors/run";
 import { connectors, cxLoad } from "./state";
 

@@ -2,8 +2,8 @@
 // stands apart from the drawing, so that every row and dialog of the tab can reach it.
 
 import { latest } from "../../core/asking";
-import { api } from "../../core/daemon";
-import { holdStill } from "../../core/hold-still";
+import { api } from "../../core/requests/daemon";
+import { holdStill } from "../../core/scrolling/hold-still";
 import { fit } from "../../core/shape";
 import {
   CONNECTORS,

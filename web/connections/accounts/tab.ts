@@ -2,14 +2,14 @@
 // and beside them, for each of its devices, the sources that the device has of its own.
 
 import { addressQuery } from "../../core/address";
-import { pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { icon } from "../../core/icons";
-import { drawRows, keepFocus, type Row } from "../../core/keyed";
+import { icon } from "../../core/drawing/icons";
+import { drawRows, keepFocus, type Row } from "../../core/drawing/keyed";
+import { addSheet } from "../../core/look/sheets";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { onReread, pageEvery } from "../../core/page";
-import { onSeenAgain } from "../../core/seen-again";
-import { addSheet } from "../../core/sheets";
+import { pressable } from "../../core/page-parts/buttons";
+import { onSeenAgain } from "../../core/page-parts/seen-again";
 import { cxAdbWatchStart, cxPhGot, cxPhRow, cxRemoteGot } from "../local/sources";
 import sheet from "./accounts.css" with { type: "text" };
 import { availableRows, failedHTML, LOADING, searchHTML } from "./available";

@@ -2,14 +2,14 @@
 // an app that scans a code.
 
 import { isWebAddress } from "../../core/address";
-import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { host } from "../../core/host";
-import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { host } from "../../core/device/host";
+import { icon } from "../../core/drawing/icons";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, type Part } from "../../core/markup";
 import { every } from "../../core/page";
+import { btn } from "../../core/page-parts/buttons";
+import { t } from "../../core/words/labels";
 import { type Dialog, on as frame, openDialog } from "./frame";
 import type { ConnectorCatalogEntry } from "./records";
 import { cxRead, cxRender, cxTake } from "./state";

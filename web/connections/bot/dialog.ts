@@ -2,21 +2,21 @@
 // number that the phone shows. The daemon does the rest; this follows how far the login has come.
 
 import { latest } from "../../core/asking";
-import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement, theEvent } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { deed, hasEnded, holds, type Send } from "../../core/deed";
-import { messageOf } from "../../core/feedback";
-import { DAY_MS, fmtAgo, fmtDay, fmtHM, timeOf } from "../../core/format";
-import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
+import { addSheet } from "../../core/look/sheets";
 import { draw, html, type Markup, nothing } from "../../core/markup";
-import { listRow, rowList, statusDot } from "../../core/pieces";
+import { btn } from "../../core/page-parts/buttons";
+import { listRow, rowList, statusDot } from "../../core/page-parts/pieces";
+import { api } from "../../core/requests/daemon";
+import { deed, hasEnded, holds, type Send } from "../../core/requests/deed";
 import { fit, type Shaped } from "../../core/shape";
-import { addSheet } from "../../core/sheets";
 import { uiConfirm } from "../../core/surfaces/dialogs";
 import { closeDrawer, openDrawer } from "../../core/surfaces/drawer";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
+import { messageOf } from "../../core/toasts/toast";
+import { DAY_MS, fmtAgo, fmtDay, fmtHM, timeOf } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import sheet from "./bot.css" with { type: "text" };
 import { isConnected, readWeixin, type Side, type WeixinStatus, wxLoadRow, wxWho } from "./row";
 

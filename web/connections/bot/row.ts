@@ -1,11 +1,11 @@
 // The row on the owner's page that says whether the Vozud has a contact in the owner's WeChat.
 
 import { latest } from "../../core/asking";
-import { api } from "../../core/daemon";
-import { fmtShortDay, timeOf } from "../../core/format";
 import { draw, html, type Markup } from "../../core/markup";
-import { statusPill } from "../../core/pieces";
+import { statusPill } from "../../core/page-parts/pieces";
+import { api } from "../../core/requests/daemon";
 import { fit, type Shaped } from "../../core/shape";
+import { fmtShortDay, timeOf } from "../../core/words/format";
 
 /** The layout that asks: the desktop's or the phone's. */
 export type Side = "pc" | "m";

@@ -3,18 +3,18 @@
 
 import { onceEach } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed, hasEnded, holds } from "../../core/deed";
-import { toast } from "../../core/feedback";
 import { openLogDrawer } from "../../core/inspect/log-drawer";
-import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
 import { html } from "../../core/markup";
 import { reread } from "../../core/page";
+import { deed, hasEnded, holds } from "../../core/requests/deed";
 import { fit, type Shaped } from "../../core/shape";
 import { asked } from "../../core/surfaces/confirmed";
 import { uiConfirm } from "../../core/surfaces/dialogs";
 import { replacePage } from "../../core/surfaces/history";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { collectorPath, isOpen, showBegun } from "./address";
 import { logChannel } from "./history";
 import { nameKnownOf } from "./names";

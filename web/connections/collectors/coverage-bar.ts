@@ -1,15 +1,15 @@
 // The box that shows which stretches of time a collector has covered. Unfolded, it lets the owner drag out a period, see
 // what is missing in it, and have that collected.
 
-import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed, hasBecome } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { drawRows, keepFocus } from "../../core/keyed";
-import { LANG, t } from "../../core/labels";
+import { drawRows, keepFocus } from "../../core/drawing/keyed";
 import { drawChanged, html, type Markup, nothing, type Part } from "../../core/markup";
-import { viewSwitch } from "../../core/pages";
+import { btn } from "../../core/page-parts/buttons";
+import { viewSwitch } from "../../core/page-parts/pages";
+import { deed, hasBecome } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
+import { toast } from "../../core/toasts/toast";
+import { LANG, t } from "../../core/words/labels";
 import { collectorPath, isOpen, showBegun } from "./address";
 import {
   agoText,

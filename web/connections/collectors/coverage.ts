@@ -2,7 +2,7 @@
 // as months before now, so that another span of the axis changes nothing but the scale. On the bar, 0 is its left end and
 // 1 is now.
 
-import { fmtDay, timeOf } from "../../core/format";
+import { fmtDay, timeOf } from "../../core/words/format";
 import type { CollectorDetail } from "./records";
 
 const COV_MS_MO = (365.25 / 12) * 86_400_000;

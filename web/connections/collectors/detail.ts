@@ -2,22 +2,22 @@
 // has covered; how it works unfolds. While it collects, the page follows the run.
 
 import { latest } from "../../core/asking";
-import { btn } from "../../core/buttons";
 import { theElement } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { fmtDur, fmtTime, timeOf } from "../../core/format";
+import { drawRows, keepFocus } from "../../core/drawing/keyed";
 import { on as shared } from "../../core/inspect/detail-page";
 import { on as lakes } from "../../core/inspect/lake-drawer";
 import { LOG, on as logs } from "../../core/inspect/log-drawer";
-import { drawRows, keepFocus } from "../../core/keyed";
-import { LANG, t } from "../../core/labels";
 import { draw, drawChanged, html, type Markup, type Part } from "../../core/markup";
 import { $view, onReread, pageEvery, viewGuard } from "../../core/page";
-import { openPage, pageFrame, section } from "../../core/pages";
-import { listRow, rowList, statusPill } from "../../core/pieces";
+import { btn } from "../../core/page-parts/buttons";
+import { openPage, pageFrame, section } from "../../core/page-parts/pages";
+import { listRow, rowList, statusPill } from "../../core/page-parts/pieces";
+import { isOver, showFailure } from "../../core/page-parts/show";
 import { redrawPage } from "../../core/redraw";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
-import { isOver, showFailure } from "../../core/show";
+import { fmtDur, fmtTime, timeOf } from "../../core/words/format";
+import { LANG, t } from "../../core/words/labels";
 import { on as actions } from "./actions";
 import { cov, covLoadState } from "./coverage";
 import { drawCoverage, isDragged } from "./coverage-bar";

@@ -1,12 +1,12 @@
 // The runs of a collector on its desktop page: a card for each. The newest is open when it has failed.
 
-import { fmtMs, fmtTimeSec, trunc } from "../../core/format";
+import { drawLong } from "../../core/drawing/long-list";
 import { runCard } from "../../core/inspect/detail-page";
 import { on as logs } from "../../core/inspect/log-drawer";
-import { t } from "../../core/labels";
-import { drawLong } from "../../core/long-list";
 import { draw, html, type Markup } from "../../core/markup";
-import { statusPill, type Tone } from "../../core/pieces";
+import { statusPill, type Tone } from "../../core/page-parts/pieces";
+import { fmtMs, fmtTimeSec, trunc } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import type { CollectorDetail, RefreshEntry } from "./records";
 
 export const logChannel = (id: string): string => `collector-${id}`;

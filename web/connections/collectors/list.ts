@@ -1,18 +1,18 @@
 // The connections page: all collectors, on the desktop as cards, on the phone as rows. Its other tab, the connectors, is
 // mounted into the same frame.
 
-import { appIconHTML } from "../../core/app-icon";
 import { on as nav } from "../../core/back-stack";
-import { btn, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { fmtTime } from "../../core/format";
-import { t } from "../../core/labels";
 import { draw, drawChanged, html, type Markup, nothing } from "../../core/markup";
 import { viewGuard } from "../../core/page";
-import { openPage, section, tabBar } from "../../core/pages";
-import { mChip } from "../../core/phone-frame";
-import { listRow, rowList } from "../../core/pieces";
-import { show } from "../../core/show";
+import { appIconHTML } from "../../core/page-parts/app-icon";
+import { btn, pressable } from "../../core/page-parts/buttons";
+import { openPage, section, tabBar } from "../../core/page-parts/pages";
+import { mChip } from "../../core/page-parts/phone-frame";
+import { listRow, rowList } from "../../core/page-parts/pieces";
+import { show } from "../../core/page-parts/show";
+import { fmtTime } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { on as connections } from "../accounts/replace";
 import { connectors, cxRead } from "../accounts/state";
 import { cxMount } from "../accounts/tab";

@@ -1,13 +1,13 @@
 // The phone's page of one collector: how it stands, what can be done with it and who reads it; the rest unfolds.
 
-import { btn } from "../../core/buttons";
-import { fmtTime } from "../../core/format";
-import { drawRows, keepFocus, type Row } from "../../core/keyed";
+import { drawRows, keepFocus, type Row } from "../../core/drawing/keyed";
 import { html, type Markup } from "../../core/markup";
-import { openPage, section } from "../../core/pages";
-import { mChip } from "../../core/phone-frame";
-import { listRow, rowList } from "../../core/pieces";
-import { show } from "../../core/show";
+import { btn } from "../../core/page-parts/buttons";
+import { openPage, section } from "../../core/page-parts/pages";
+import { mChip } from "../../core/page-parts/phone-frame";
+import { listRow, rowList } from "../../core/page-parts/pieces";
+import { show } from "../../core/page-parts/show";
+import { fmtTime } from "../../core/words/format";
 import { on as actions } from "./actions";
 import { againHTML, eventsText, newIn, totalOf } from "./detail";
 import { appKnownAs, nameKnownOf } from "./names";

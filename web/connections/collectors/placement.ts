@@ -1,14 +1,14 @@
 // On which of the Vozud's devices a collector runs, and moving it to another one.
 
 import { type Exposed, expose, theElement, theValue } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { deed, holds } from "../../core/deed";
-import { type IconName, icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { type IconName, icon } from "../../core/drawing/icons";
 import { html, type Markup } from "../../core/markup";
 import { reread } from "../../core/page";
-import { options } from "../../core/pages";
+import { options } from "../../core/page-parts/pages";
+import { api } from "../../core/requests/daemon";
+import { deed, holds } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
+import { t } from "../../core/words/labels";
 import { collectorPath } from "./address";
 import { COLLECTOR_DETAIL, type CollectorDetail, type Placement } from "./records";
 

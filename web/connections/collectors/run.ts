@@ -1,8 +1,8 @@
 // The collectors as the daemon tells of them, and how a run has ended whose own answer got lost.
 
 import { once } from "../../core/asking";
-import { api } from "../../core/daemon";
-import { type Found, hasBecome, type Look, whenOver } from "../../core/deed";
+import { api } from "../../core/requests/daemon";
+import { type Found, hasBecome, type Look, whenOver } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
 import { collectorPath } from "./address";
 import { areAppsKnown, learnApps, learnNames } from "./names";

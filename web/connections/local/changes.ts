@@ -1,16 +1,16 @@
 // What the owner's choice changes: the conversations that are collected from now on, and those that no longer are. Then
 // the daemon is told, first who goes and then who comes.
 
-import { pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { deed, hasBecome, hasBegun } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { icon } from "../../core/icons";
-import type { Row } from "../../core/keyed";
-import { t } from "../../core/labels";
-import { drawManyRows } from "../../core/long-list";
+import { icon } from "../../core/drawing/icons";
+import type { Row } from "../../core/drawing/keyed";
+import { drawManyRows } from "../../core/drawing/long-list";
 import { drawChanged, html, type Markup } from "../../core/markup";
+import { pressable } from "../../core/page-parts/buttons";
+import { deed, hasBecome, hasBegun } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { IMPORT_JOB, type ImportJob } from "../accounts/records";
 import { type Changes, type Conversation, Conversations, readSessions } from "./conversations";
 import { wxiAvHTML } from "./faces";

@@ -2,13 +2,13 @@
 // the Vozud operate it. The daemon then reads, and the tab follows until the first data is there.
 
 import { type Exposed, expose } from "../../core/by-name";
-import { deed, hasBecome } from "../../core/deed";
-import { messageOf, toast } from "../../core/feedback";
-import { host } from "../../core/host";
-import { answerOf, locationState } from "../../core/host-answers";
-import { t } from "../../core/labels";
+import { host } from "../../core/device/host";
+import { answerOf, locationState } from "../../core/device/host-answers";
 import { every, pageEvery, type Stop } from "../../core/page";
+import { deed, hasBecome } from "../../core/requests/deed";
 import { dict, fit } from "../../core/shape";
+import { messageOf, toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import type { SourceCard } from "../accounts/records";
 import { connectors, cxLoad, cxPhone, cxRead, cxRender, cxTake } from "../accounts/state";
 

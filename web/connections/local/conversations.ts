@@ -1,7 +1,7 @@
 // Which conversations the picker shows, and in what order: what is searched for, the filter, the tags and the sorting.
 // There may be tens of thousands, so whatever takes long is worked out once and kept.
 
-import { api } from "../../core/daemon";
+import { api } from "../../core/requests/daemon";
 import { fit, oneOf, type Shaped } from "../../core/shape";
 import { stored } from "../../core/stored";
 import { wxiPyColl, wxiPyInitials } from "./pinyin";

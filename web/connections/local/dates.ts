@@ -1,6 +1,6 @@
 // From which day on the history of a conversation is collected: local days, written "2026-03-07".
 
-import { fmtDay } from "../../core/format";
+import { fmtDay } from "../../core/words/format";
 
 /** The quick ones, in the order of their menu. Three months are 90 days, the others go by the calendar. */
 export const WXI_SINCE_QUICK = [

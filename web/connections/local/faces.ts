@@ -3,8 +3,8 @@
 
 import { a2aAvatarColor } from "../../chat/people/avatars";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { query } from "../../core/daemon";
 import { html, type Markup, replace } from "../../core/markup";
+import { query } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
 import type { Conversation } from "./conversations";
 import { AVATARS } from "./records";

@@ -1,18 +1,18 @@
 // The window in which the owner chooses which conversations of the WeChat on this computer their Vozud may read: whom
 // there is on the left, what changes on the right. It has no address of its own and stays until it is closed.
 
-import { btn, cross } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { messageOf } from "../../core/feedback";
-import type { Row } from "../../core/keyed";
-import { LANG } from "../../core/labels";
-import { drawManyRows } from "../../core/long-list";
+import type { Row } from "../../core/drawing/keyed";
+import { drawManyRows } from "../../core/drawing/long-list";
+import { addSheet } from "../../core/look/sheets";
 import { drawChanged, element, html, type Markup, nothing } from "../../core/markup";
-import { statusPill } from "../../core/pieces";
-import { addSheet } from "../../core/sheets";
+import { btn, cross } from "../../core/page-parts/buttons";
+import { statusPill } from "../../core/page-parts/pieces";
+import { askBeforeClosing, askBeforeReload } from "../../core/requests/unsaved";
 import { closeByMask, type Layer, openLayer } from "../../core/surfaces/layers";
 import { moveInMenu } from "../../core/surfaces/menu";
-import { askBeforeClosing, askBeforeReload } from "../../core/unsaved";
+import { messageOf } from "../../core/toasts/toast";
+import { LANG } from "../../core/words/labels";
 import { changesHTML, drawChanges, moreBtn, takeBack, wxiStartImport } from "./changes";
 import { type Changes, type Conversation, Conversations, readSessions, wxiSortLoad } from "./conversations";
 import { wxiAvatarsWant, wxiAvHTML } from "./faces";

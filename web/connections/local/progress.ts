@@ -1,17 +1,17 @@
 // How far an import of conversations has come. The daemon does it in the background, whether somebody looks or not, so
 // this window can be left at any time and opened again from the WeChat card.
 
-import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api, quietly } from "../../core/daemon";
-import { deed, hasBecome } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { drawLong } from "../../core/long-list";
+import { drawLong } from "../../core/drawing/long-list";
 import { drawChanged, element, html, type Markup, nothing, type Part } from "../../core/markup";
 import { every, type Stop } from "../../core/page";
-import { progress } from "../../core/pieces";
+import { btn } from "../../core/page-parts/buttons";
+import { progress } from "../../core/page-parts/pieces";
+import { api, quietly } from "../../core/requests/daemon";
+import { deed, hasBecome } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
 import { type Layer, openLayer } from "../../core/surfaces/layers";
+import { toast } from "../../core/toasts/toast";
 import { spinner } from "../accounts/look";
 import { IMPORT_JOB, type ImportJob } from "../accounts/records";
 import { cxLoad } from "../accounts/state";

@@ -1,11 +1,11 @@
 // From when on a conversation is collected: the control in its row, and the menu that it opens.
 
-import { btn, pressable } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { icon } from "../../core/icons";
-import { LANG, t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
 import { draw, html, type Markup, type Part } from "../../core/markup";
-import { options } from "../../core/pages";
+import { btn, pressable } from "../../core/page-parts/buttons";
+import { options } from "../../core/page-parts/pages";
+import { LANG, t } from "../../core/words/labels";
 import { clamp, type Day, dateOf, dayOf, limits, type Quick, WXI_SINCE_QUICK, wxiQuickDate } from "./dates";
 import { closeMenus, type ImportPicker, picker, type Since, wxiSinceOf } from "./state";
 

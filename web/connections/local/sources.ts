@@ -1,13 +1,13 @@
 // The data sources that a device has of its own, as rows of the connectors tab. Those of this device can be connected
 // here; those of the others only show how they stand.
 
-import { btn, pressable } from "../../core/buttons";
 import { callUp, type Exposed, expose } from "../../core/by-name";
-import { host } from "../../core/host";
-import { locationState } from "../../core/host-answers";
-import { t } from "../../core/labels";
+import { host } from "../../core/device/host";
+import { locationState } from "../../core/device/host-answers";
 import { isPhonePage } from "../../core/layout";
 import { html, type Markup, nothing, type Part } from "../../core/markup";
+import { btn, pressable } from "../../core/page-parts/buttons";
+import { t } from "../../core/words/labels";
 import { on as dialog } from "../accounts/dialog";
 import { errorLine, itemHTML, pill } from "../accounts/look";
 import { cxLogo, cxMainBtn, cxPill, cxStatus } from "../accounts/pills";

@@ -1,12 +1,12 @@
 // What stands above the conversations: the search, the sorting, the filter with its tags, and a chip for each of them
 // that is in force.
 
-import { btn, iconBtn, pressable } from "../../core/buttons";
 import { type Exposed, expose, theValue } from "../../core/by-name";
-import { icon } from "../../core/icons";
-import { drawRows, keepFocus, type Row } from "../../core/keyed";
+import { icon } from "../../core/drawing/icons";
+import { drawRows, keepFocus, type Row } from "../../core/drawing/keyed";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
-import { searchField } from "../../core/pages";
+import { btn, iconBtn, pressable } from "../../core/page-parts/buttons";
+import { searchField } from "../../core/page-parts/pages";
 import { type Filter, type SortKey, sortBy, type Wish, wxiSortSave } from "./conversations";
 import { closeMenus, type ImportPicker, picker } from "./state";
 

@@ -2,14 +2,14 @@
 
 import type { Route } from "../address";
 import { byName } from "../by-name";
-import { readWhenBack } from "../daemon";
+import { readWhenBack } from "../requests/daemon";
 import "../surfaces/confirmed";
-import { refreshBells } from "../counts";
-import { loadFoldersWhenIdle } from "../folders";
 import { whenIdle } from "../idle";
 import { organizationPopoutID } from "../layout";
 import { every } from "../page";
-import { loadSchema } from "../schema";
+import { refreshBells } from "../page-parts/counts";
+import { loadFoldersWhenIdle } from "../page-parts/folders";
+import { loadSchema } from "../requests/schema";
 import { qzExtLinkClick } from "./outside-links";
 import { startPhone } from "./phone-router";
 import { drawRail, type RailEntries, refreshVersion } from "./rail";

@@ -3,11 +3,11 @@
 
 import { addressQuery, currentAddress, type Route } from "../address";
 import { replaceAddress } from "../back-stack";
-import { bringToMiddle } from "../bring-to-middle";
-import { refreshBells } from "../counts";
-import { quietly } from "../daemon";
 import { element, html, type Markup } from "../markup";
 import { $view, onPageEnd, pageAfter, pageEvery, reread } from "../page";
+import { refreshBells } from "../page-parts/counts";
+import { quietly } from "../requests/daemon";
+import { bringToMiddle } from "../scrolling/bring-to-middle";
 
 const LOOK_EVERY_MS = 200;
 const PATIENCE_MS = 10_000;

@@ -2,12 +2,12 @@
 // or the model account is still being set up.
 
 import { type Exposed, expose } from "../by-name";
-import { api, TUNNEL_OFFLINE_TEXT } from "../daemon";
-import { toast } from "../feedback";
-import { holdStill } from "../hold-still";
-import { icon } from "../icons";
+import { icon } from "../drawing/icons";
 import { element, html } from "../markup";
+import { api, TUNNEL_OFFLINE_TEXT } from "../requests/daemon";
+import { holdStill } from "../scrolling/hold-still";
 import { fit } from "../shape";
+import { toast } from "../toasts/toast";
 
 function chatNetBar(offline: boolean): void {
   const bar = document.getElementById("net-off-bar");

@@ -1,7 +1,7 @@
 // Links to other sites. Inside the Android app they open outside the panel, which would otherwise be lost.
 
 import { parsed } from "../address";
-import { openByApp } from "../host";
+import { openByApp } from "../device/host";
 
 const LOOPBACK = /^(localhost|127(\.\d{1,3}){3}|\[::1\])$/;
 

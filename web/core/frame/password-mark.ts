@@ -1,8 +1,8 @@
 // The settings row that changes the panel password warns while the default one is still in use. The row may be
 // drawn before the daemon has answered, so it is rewritten in place. The password itself is never shown.
 
-import { api } from "../daemon";
 import { html, type Markup, replace } from "../markup";
+import { api } from "../requests/daemon";
 import { fit } from "../shape";
 
 const AUTH_STATUS = { authed: false, default_password: false, remote_login_blocked: "", vozud_name: "" };

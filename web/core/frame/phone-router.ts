@@ -5,13 +5,13 @@ import { currentAddress, findRoute, type Route } from "../address";
 import { startBackStack } from "../back-stack";
 import { byName, type Exposed, expose } from "../by-name";
 import { isMobileMode, PHONE_QUERY } from "../layout";
-import { leaveOff } from "../left-off";
 import { viewRouteBegin } from "../page";
+import { leaveOff } from "../scrolling/left-off";
 import { notificationRouteBegin, notificationRouteNormalize } from "./deep-links";
 import { refreshBvConnectBanner } from "./offline-bar";
 import { refreshDefaultPwdMark } from "./password-mark";
 import "./phone-keyboard";
-import { leaveSnapshot, mSnapSave } from "../snapshots";
+import { leaveSnapshot, mSnapSave } from "../page-parts/snapshots";
 
 let _routes: readonly Route[] = [];
 

@@ -2,9 +2,9 @@
 // themselves current. A mark that can't be refreshed keeps what it showed.
 
 import { byName, callUp, type Exposed, expose, theEvent } from "../by-name";
-import { api } from "../daemon";
-import { type IconName, icon } from "../icons";
+import { type IconName, icon } from "../drawing/icons";
 import { draw, drawChanged, html, type Markup } from "../markup";
+import { api } from "../requests/daemon";
 import { fit } from "../shape";
 import { panel } from "../state";
 import { on as more, pcMoreWire } from "./more-popover";

@@ -4,11 +4,11 @@
 import { currentAddress, findRoute, type Route } from "../address";
 import { atMost, once } from "../asking";
 import { byName, type Exposed, expose } from "../by-name";
-import { refreshBells } from "../counts";
 import { whenIdle } from "../idle";
 import { organizationPopoutID, PHONE_QUERY } from "../layout";
-import { leaveOff } from "../left-off";
 import { viewRouteBegin } from "../page";
+import { refreshBells } from "../page-parts/counts";
+import { leaveOff } from "../scrolling/left-off";
 import { leaveDrawer } from "../surfaces/drawer";
 import { notificationRouteBegin, notificationRouteNormalize } from "./deep-links";
 import { refreshBvConnectBanner } from "./offline-bar";

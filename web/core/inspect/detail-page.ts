@@ -1,9 +1,9 @@
 // What the pages about one app and about one collector share.
 
 import { type Exposed, expose, theElement } from "../by-name";
-import { toast } from "../feedback";
-import { icon } from "../icons";
+import { icon } from "../drawing/icons";
 import { html, type Markup, type Part } from "../markup";
+import { toast } from "../toasts/toast";
 
 interface RunOptions {
   readonly name: Part;

@@ -3,14 +3,14 @@
 
 import { latest } from "../asking";
 import { type Exposed, expose } from "../by-name";
-import { api } from "../daemon";
-import { fmtTime } from "../format";
-import { t } from "../labels";
 import { draw, html, type Markup } from "../markup";
-import { pageSteps } from "../pieces";
+import { pageSteps } from "../page-parts/pieces";
+import { showFailure } from "../page-parts/show";
+import { api } from "../requests/daemon";
 import { anything, dict, fit, type Shaped } from "../shape";
-import { showFailure } from "../show";
 import { letDrag, openDrawer } from "../surfaces/drawer";
+import { fmtTime } from "../words/format";
+import { t } from "../words/labels";
 
 const EVT_PAGE = 200;
 

@@ -2,16 +2,16 @@
 
 import { once } from "../asking";
 import { type Exposed, expose } from "../by-name";
-import { api } from "../daemon";
-import { messageOf } from "../feedback";
-import { restBelow } from "../follow";
-import { fmtClock } from "../format";
-import { icon } from "../icons";
-import { drawRows, type Row } from "../keyed";
+import { icon } from "../drawing/icons";
+import { drawRows, type Row } from "../drawing/keyed";
 import { html, type Markup } from "../markup";
-import { on as actions } from "../panel-actions";
+import { api } from "../requests/daemon";
+import { on as actions } from "../requests/panel-actions";
+import { restBelow } from "../scrolling/follow";
 import { fit, type Shaped } from "../shape";
 import { drawerEvery, openDrawer } from "../surfaces/drawer";
+import { messageOf } from "../toasts/toast";
+import { fmtClock } from "../words/format";
 
 /** A log as the daemon answers it, the oldest line first. */
 export const LOG = [{ time: "", level: "", msg: "" }];

@@ -2,13 +2,13 @@
 // file, each with the file as it was then or with the log of the run that wrote it.
 
 import { type Exposed, expose } from "../by-name";
-import { api } from "../daemon";
-import { fmtTime } from "../format";
-import { t } from "../labels";
 import { draw, html, type Markup, nothing } from "../markup";
+import { showOnce } from "../page-parts/show";
+import { api } from "../requests/daemon";
 import { fit, type Shaped } from "../shape";
-import { showOnce } from "../show";
 import { openDrawer } from "../surfaces/drawer";
+import { fmtTime } from "../words/format";
+import { t } from "../words/labels";
 import { diffHTML, fileDiffHTML } from "./diff";
 import { LOG, type LogLine, logLineHTML } from "./log-drawer";
 

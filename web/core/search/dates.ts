@@ -1,9 +1,9 @@
 // The search palette's date filter: one day, or a range that may be open at either end. Days are those of the owner's
 // clock. A bound is a time in Unix milliseconds that still belongs to the range; 0 leaves that end open.
 
-import { fmtDay } from "../format";
-import { icon } from "../icons";
+import { icon } from "../drawing/icons";
 import { element, html } from "../markup";
+import { fmtDay } from "../words/format";
 
 export interface Bounds {
   readonly since: number;

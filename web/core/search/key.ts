@@ -1,7 +1,7 @@
 // The key that opens and closes the search palette, which loads with its first use.
 
 import { byName } from "../by-name";
-import { onKey } from "../key-order";
+import { onKey } from "../input/key-order";
 import { isMobileMode } from "../layout";
 import { element, html } from "../markup";
 import { openLayer } from "../surfaces/layers";

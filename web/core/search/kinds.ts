@@ -1,8 +1,8 @@
 // What the search palette finds: for each kind of thing its tab, what a row of it shows, and where the row leads.
 
 import { byName } from "../by-name";
-import { hlMark } from "../highlight";
-import { type IconName, icon } from "../icons";
+import { hlMark } from "../drawing/highlight";
+import { type IconName, icon } from "../drawing/icons";
 import { html, type Markup, nothing } from "../markup";
 import { goTo } from "../redraw";
 import { optional, type Shaped } from "../shape";

@@ -3,18 +3,18 @@
 // and the mouse selects the same rows.
 
 import { latest } from "../asking";
-import { btn } from "../buttons";
 import { byName, type Exposed, expose, theEvent, theValue } from "../by-name";
-import { api } from "../daemon";
-import { messageOf } from "../feedback";
-import { fmtTime, timeOf } from "../format";
-import { icon } from "../icons";
+import { icon } from "../drawing/icons";
+import { soughtIn } from "../input/typing";
 import { isMobileMode } from "../layout";
+import { addSheet } from "../look/sheets";
 import { drawChanged, element, html, type Markup } from "../markup";
+import { btn } from "../page-parts/buttons";
+import { api } from "../requests/daemon";
 import { fit, type Shaped } from "../shape";
-import { addSheet } from "../sheets";
 import { closeByMask, type Layer, openLayer } from "../surfaces/layers";
-import { soughtIn } from "../typing";
+import { messageOf } from "../toasts/toast";
+import { fmtTime, timeOf } from "../words/format";
 import { type Bounds, dateFilter, OPEN } from "./dates";
 import { GS_KINDS, type RowLook, SEARCH_ITEM, type SearchItem, type SearchKind, VOZUD } from "./kinds";
 import sheet from "./search.css" with { type: "text" };

@@ -2,7 +2,7 @@
 // promises its answer.
 
 import { element, html, type Markup } from "../markup";
-import { isUnsaved } from "../unsaved";
+import { isUnsaved } from "../requests/unsaved";
 import { closeByMask, openLayer } from "./layers";
 
 interface ModalOptions {

@@ -1,11 +1,11 @@
 // The desktop's drawer: one surface at the right edge for details, logs and forms, as wide as the owner likes it.
 
-import { cross } from "../buttons";
 import { type Exposed, expose } from "../by-name";
 import { element, html, type Markup, type Part } from "../markup";
 import { every, type Stop } from "../page";
+import { cross } from "../page-parts/buttons";
+import { isUnsaved, outlive } from "../requests/unsaved";
 import { stored } from "../stored";
-import { isUnsaved, outlive } from "../unsaved";
 import { type Layer, openLayer, slipOut } from "./layers";
 
 const chosenWidth = stored("quazel-drawer-w", 0);

@@ -11,11 +11,11 @@
 //   }
 
 import { beginAnother, byName } from "../by-name";
-import { onKey } from "../key-order";
+import { onKey } from "../input/key-order";
 import { nothingHappens } from "../nothing-happens";
 import { isDisplayed } from "../page";
-import "../double-click";
-import { forgetLayer, forgetWords, isUnsaved } from "../unsaved";
+import "../input/double-click";
+import { forgetLayer, forgetWords, isUnsaved } from "../requests/unsaved";
 import { followInHistory, keepInHistory } from "./history";
 
 interface LayerOptions {

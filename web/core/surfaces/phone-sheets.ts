@@ -1,15 +1,15 @@
 // What the phone lays over its pages: a sheet at the lower edge, one at a time, and a question that waits for an answer. Both
 // carry the phone's look (the class `m`) along: a desktop page opens them too, in a window that has become narrow.
 
-import { cross } from "../buttons";
 import { type Exposed, expose } from "../by-name";
-import { api } from "../daemon";
-import { messageOf } from "../feedback";
-import { fmtClock } from "../format";
 import { drawChanged, element, html, Markup } from "../markup";
 import { every } from "../page";
+import { cross } from "../page-parts/buttons";
+import { api } from "../requests/daemon";
+import { outlive } from "../requests/unsaved";
 import { fit } from "../shape";
-import { outlive } from "../unsaved";
+import { messageOf } from "../toasts/toast";
+import { fmtClock } from "../words/format";
 import { closeByMask, type Layer, openLayer } from "./layers";
 
 export interface ConfirmOptions {

@@ -1,11 +1,11 @@
 // What hangs on a report: pictures, which open over the page, and files, which open in the file viewer.
 
-import { pressable } from "../../core/buttons";
 import { theElement, theEvent } from "../../core/by-name";
-import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
-import { section } from "../../core/pages";
+import { pressable } from "../../core/page-parts/buttons";
+import { section } from "../../core/page-parts/pages";
 import { fit } from "../../core/shape";
+import { t } from "../../core/words/labels";
 import { on as links } from "../../files/links";
 import { on as previews } from "./lightbox";
 

@@ -2,22 +2,22 @@
 // looks; reporting is the Vozud's work.
 
 import { latest } from "../../core/asking";
-import { btn, iconBtn, pressable } from "../../core/buttons";
 import { type Exposed, expose, theValue } from "../../core/by-name";
-import { qzCopy } from "../../core/copy";
-import { api } from "../../core/daemon";
-import { toast } from "../../core/feedback";
-import { fmtTime } from "../../core/format";
-import { drawRows, keepFocus } from "../../core/keyed";
-import { t } from "../../core/labels";
+import { drawRows, keepFocus } from "../../core/drawing/keyed";
+import { qzCopy } from "../../core/input/copy";
+import { followTyping } from "../../core/input/typing";
 import { isPhonePage } from "../../core/layout";
 import { draw, drawChanged, html, type Markup } from "../../core/markup";
 import { onReread } from "../../core/page";
-import { type Choice, choiceChips, searchField, toolbar, wordChoice } from "../../core/pages";
-import { listRow, pageSteps, rowList } from "../../core/pieces";
+import { btn, iconBtn, pressable } from "../../core/page-parts/buttons";
+import { type Choice, choiceChips, searchField, toolbar, wordChoice } from "../../core/page-parts/pages";
+import { listRow, pageSteps, rowList } from "../../core/page-parts/pieces";
+import { showFailure } from "../../core/page-parts/show";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
-import { showFailure } from "../../core/show";
-import { followTyping } from "../../core/typing";
+import { toast } from "../../core/toasts/toast";
+import { fmtTime } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { fbWaitLine } from "./confirming";
 import {
   ALL,

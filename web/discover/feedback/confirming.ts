@@ -1,15 +1,15 @@
 // A report that was fixed waits until whoever filed it says that the fix works. The owner says so on the list or on the
 // report.
 
-import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { deed, hasEnded } from "../../core/deed";
-import { toast } from "../../core/feedback";
 import { html, type Markup, nothing } from "../../core/markup";
 import { reread } from "../../core/page";
-import { statusPill } from "../../core/pieces";
+import { btn } from "../../core/page-parts/buttons";
+import { statusPill } from "../../core/page-parts/pieces";
+import { api } from "../../core/requests/daemon";
+import { deed, hasEnded } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
+import { toast } from "../../core/toasts/toast";
 
 export const confirmButton = (id: string): Markup =>
   btn("确认已解决", on.fbConfirmFixed(id), "plain", undefined, "data-for-good");

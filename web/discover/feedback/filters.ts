@@ -1,7 +1,7 @@
 // Which reports the owner wants to see. The panel chooses among those of one answer; only the keyword and the order are
 // the board's own.
 
-import { fmtDay, timeOf } from "../../core/format";
+import { fmtDay, timeOf } from "../../core/words/format";
 import type { FeedbackEntry } from "./records";
 
 export const ALL = "all";

@@ -1,8 +1,8 @@
 // The pictures of a report, large, one after the other in a circle.
 
-import { pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { draw, element, html, type Markup } from "../../core/markup";
+import { pressable } from "../../core/page-parts/buttons";
 import { type Layer, openLayer } from "../../core/surfaces/layers";
 
 let layer: Layer | undefined;

@@ -1,6 +1,6 @@
 // The feedback board and its reports, loaded with the discover page.
 
-import { addSheet } from "../../core/sheets";
+import { addSheet } from "../../core/look/sheets";
 import sheet from "./feedback.css" with { type: "text" };
 
 export { discRenderBugPlaza } from "./board";

@@ -1,8 +1,8 @@
 // What the board's states, kinds and grades are called and how they look, on the list and on a report. A newer board may
 // know more of them; those show as they come.
 
-import { t } from "../../core/labels";
 import { html, type Markup, nothing } from "../../core/markup";
+import { t } from "../../core/words/labels";
 
 type Words = ReadonlyMap<string, string>;
 

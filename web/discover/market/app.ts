@@ -2,20 +2,20 @@
 
 import { currentAddress } from "../../core/address";
 import { mGo } from "../../core/back-stack";
-import { pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { isMissing } from "../../core/daemon";
-import { toast } from "../../core/feedback";
-import { fmtTime } from "../../core/format";
-import { drawRows, keepFocus } from "../../core/keyed";
-import { LANG, t } from "../../core/labels";
+import { drawRows, keepFocus } from "../../core/drawing/keyed";
 import { isPhonePage } from "../../core/layout";
 import { draw, html, type Markup, type Part } from "../../core/markup";
 import { onPageEnd, onReread } from "../../core/page";
-import { mBackButton, mShell } from "../../core/phone-frame";
-import { statusPill } from "../../core/pieces";
-import { showFailure } from "../../core/show";
+import { pressable } from "../../core/page-parts/buttons";
+import { mBackButton, mShell } from "../../core/page-parts/phone-frame";
+import { statusPill } from "../../core/page-parts/pieces";
+import { showFailure } from "../../core/page-parts/show";
+import { isMissing } from "../../core/requests/daemon";
 import { replacePage } from "../../core/surfaces/history";
+import { toast } from "../../core/toasts/toast";
+import { fmtTime } from "../../core/words/format";
+import { LANG, t } from "../../core/words/labels";
 import { openApp, openFrame } from "../frame";
 import { pictureHTML } from "./covers";
 import {

@@ -3,15 +3,15 @@
 
 import { appAddedToast } from "../../apps/added-toast";
 import { installApp } from "../../apps/installing";
-import { api } from "../../core/daemon";
-import { toast } from "../../core/feedback";
-import { t } from "../../core/labels";
 import { isPhonePage } from "../../core/layout";
 import { html } from "../../core/markup";
 import { refreshPage } from "../../core/redraw";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
 import { openBox } from "../../core/surfaces/dialogs";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { MARKET_ENTRY, MARKET_INSTALL, type MarketEntry, type MarketInstall, type Needs } from "./records";
 
 const pathOf = (id: string): string => `/api/app-market/${encodeURIComponent(id)}`;

@@ -1,17 +1,17 @@
 // The app market: what others have published, as cards that one looks through by a word.
 
 import { latest } from "../../core/asking";
-import { btn, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { deed } from "../../core/deed";
+import { drawManyRows } from "../../core/drawing/long-list";
+import { followTyping } from "../../core/input/typing";
 import { isPhonePage } from "../../core/layout";
-import { drawManyRows } from "../../core/long-list";
 import { draw, html, type Markup } from "../../core/markup";
 import { onReread } from "../../core/page";
-import { searchField, toolbar } from "../../core/pages";
-import { showFailure } from "../../core/show";
-import { followTyping } from "../../core/typing";
+import { btn, pressable } from "../../core/page-parts/buttons";
+import { searchField, toolbar } from "../../core/page-parts/pages";
+import { showFailure } from "../../core/page-parts/show";
+import { api } from "../../core/requests/daemon";
+import { deed } from "../../core/requests/deed";
 import { openApp } from "../frame";
 import { coverHTML } from "./covers";
 import { authorOf, emojiOf, entriesOf, installsOf, type MarketEntry, nameOf } from "./records";

@@ -2,8 +2,8 @@
 // missing or odd.
 
 import { INSTALL_REPLY } from "../../apps/records";
-import { t } from "../../core/labels";
 import { anything, fit, type Shaped } from "../../core/shape";
+import { t } from "../../core/words/labels";
 
 const NEEDS = { collectors: [""], skills: [""] };
 export type Needs = Shaped<typeof NEEDS>;

@@ -1,13 +1,13 @@
 // One Vozud of the plaza: the pieces of its card, and everything the card says, in a dialog or the phone's sheet.
 
-import { btn, cross, leaves, pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { openByApp } from "../../core/host";
-import { icon } from "../../core/icons";
+import { openByApp } from "../../core/device/host";
+import { icon } from "../../core/drawing/icons";
 import { isPhonePage } from "../../core/layout";
 import { html, type Markup, type Part } from "../../core/markup";
-import { section } from "../../core/pages";
-import { rowList, statusDot, statusPill } from "../../core/pieces";
+import { btn, cross, leaves, pressable } from "../../core/page-parts/buttons";
+import { section } from "../../core/page-parts/pages";
+import { rowList, statusDot, statusPill } from "../../core/page-parts/pieces";
 import { openBox } from "../../core/surfaces/dialogs";
 import { mSheet, on as sheets } from "../../core/surfaces/phone-sheets";
 import { cardOf, type PlazaCard, shortPrint } from "./records";

@@ -1,6 +1,6 @@
 // The capability plaza, loaded with the discover page.
 
-import { addSheet } from "../../core/sheets";
+import { addSheet } from "../../core/look/sheets";
 import sheet from "./plaza.css" with { type: "text" };
 
 export { discRenderCapPlaza } from "./plaza";

@@ -2,19 +2,19 @@
 // them, the owner asks their own Vozud.
 
 import { latest } from "../../core/asking";
-import { pressable } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
+import { drawRows, keepFocus } from "../../core/drawing/keyed";
+import { drawManyRows } from "../../core/drawing/long-list";
 import { distillRing } from "../../core/frame/rail";
-import { drawRows, keepFocus } from "../../core/keyed";
+import { followTyping } from "../../core/input/typing";
 import { isPhonePage } from "../../core/layout";
-import { drawManyRows } from "../../core/long-list";
 import { draw, html, type Markup, nothing } from "../../core/markup";
 import { onReread } from "../../core/page";
-import { choiceChips, searchField } from "../../core/pages";
-import { progress } from "../../core/pieces";
-import { showFailure } from "../../core/show";
-import { followTyping } from "../../core/typing";
+import { pressable } from "../../core/page-parts/buttons";
+import { choiceChips, searchField } from "../../core/page-parts/pages";
+import { progress } from "../../core/page-parts/pieces";
+import { showFailure } from "../../core/page-parts/show";
+import { api } from "../../core/requests/daemon";
 import { on as cards, faceHTML, standingHTML, tagsHTML } from "./card";
 import { cardsOf, type PlazaCard, plaza, shortPrint } from "./records";
 

@@ -1,8 +1,8 @@
 // What the directory says of other Vozuds, and the cards that the plaza makes of it. Their owners wrote all of it.
 
 import { isWebAddress } from "../../core/address";
-import { t } from "../../core/labels";
 import { fit, type Shaped } from "../../core/shape";
+import { t } from "../../core/words/labels";
 import { CAPABILITY_PROFILE, type CapabilityProfile } from "../capability-profile";
 
 const DIRECTORY = { entries: [{ card: { name: "" }, profile: CAPABILITY_PROFILE }] };

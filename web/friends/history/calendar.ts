@@ -1,7 +1,7 @@
 // The days on which something was said in a conversation, month by month.
 
-import { fmtDay } from "../../core/format";
 import { html, type Markup } from "../../core/markup";
+import { fmtDay } from "../../core/words/format";
 
 interface CalendarActs {
   /** Writes the call that goes on or back by so many months. */

@@ -2,10 +2,10 @@
 // videos.
 
 import { parsed } from "../../core/address";
-import { fmtDay, fmtHM, fmtSize, timeOf, trunc } from "../../core/format";
-import { hlMark } from "../../core/highlight";
-import { icon } from "../../core/icons";
+import { hlMark } from "../../core/drawing/highlight";
+import { icon } from "../../core/drawing/icons";
 import { html, type Markup } from "../../core/markup";
+import { fmtDay, fmtHM, fmtSize, timeOf, trunc } from "../../core/words/format";
 import type { ChatHistoryItem } from "../records";
 import { monthTitle } from "./calendar";
 

@@ -1,16 +1,16 @@
 // "分身头像": the picture of the owner that friends and groups see. It is drawn by AI, uploaded, or the letter on its colour.
 
 import { face, ownPictureChanged, SELF } from "../../chat/people/avatars";
-import { btn } from "../../core/buttons";
 import { type Exposed, expose, PATIENCE_MS } from "../../core/by-name";
-import { deed, hasBecome, type Send, whenOver } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { t } from "../../core/labels";
+import { choosePicture, pictureToSend } from "../../core/device/square-picture";
 import { isMobileMode } from "../../core/layout";
 import { draw, html, type Markup } from "../../core/markup";
-import { choosePicture, pictureToSend } from "../../core/square-picture";
+import { btn } from "../../core/page-parts/buttons";
+import { deed, hasBecome, type Send, whenOver } from "../../core/requests/deed";
 import { openDrawer } from "../../core/surfaces/drawer";
 import { mSheet } from "../../core/surfaces/phone-sheets";
+import { toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 
 const PICTURE = "/api/homepage/avatar";
 

@@ -1,12 +1,12 @@
 // "关注的动态": the latest posts of everybody whom the owner follows, in one row.
 
 import { face } from "../../chat/people/avatars";
-import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { deed } from "../../core/deed";
 import { draw, html, type Markup } from "../../core/markup";
-import { openPage, section } from "../../core/pages";
+import { btn } from "../../core/page-parts/buttons";
+import { openPage, section } from "../../core/page-parts/pages";
+import { api } from "../../core/requests/daemon";
+import { deed } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
 import { loadPage } from "./loading";
 import { phMomentHTML } from "./moments";

@@ -3,7 +3,7 @@
 
 import { draw, html, type Markup } from "../../core/markup";
 import { onReread, viewGuard } from "../../core/page";
-import { showFailure } from "../../core/show";
+import { showFailure } from "../../core/page-parts/show";
 
 /** Shows the answer, or why there is none, with another try. */
 export function loadPage<T>(

@@ -1,12 +1,12 @@
 // A post as the home page that it stands on shows it, and the feed of all whom the owner follows. What the owner has
 // replied to it from this device stays below it.
 
-import { btn } from "../../core/buttons";
-import { fmtTime } from "../../core/format";
-import { icon } from "../../core/icons";
+import { icon } from "../../core/drawing/icons";
 import { html, type Markup } from "../../core/markup";
+import { btn } from "../../core/page-parts/buttons";
 import { dict } from "../../core/shape";
 import { stored } from "../../core/stored";
+import { fmtTime } from "../../core/words/format";
 import type { Moment } from "./records";
 
 /** By the post's id, in the order in which they were sent. */

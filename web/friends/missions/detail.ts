@@ -1,17 +1,17 @@
 // One mission in full, the same in both layouts, and the messages that speak of it.
 
 import { face, ME } from "../../chat/people/avatars";
-import { pressable } from "../../core/buttons";
-import { api } from "../../core/daemon";
-import { collapseB64, fmtHM, fmtShortDay, timeOf } from "../../core/format";
-import { icon } from "../../core/icons";
+import { icon } from "../../core/drawing/icons";
 import { drawChanged, html, type Markup } from "../../core/markup";
-import { pageFrame, section } from "../../core/pages";
-import { figures, listRow, rowList, statusPill } from "../../core/pieces";
+import { pressable } from "../../core/page-parts/buttons";
+import { pageFrame, section } from "../../core/page-parts/pages";
+import { figures, listRow, rowList, statusPill } from "../../core/page-parts/pieces";
+import { showFailure } from "../../core/page-parts/show";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
-import { showFailure } from "../../core/show";
-import { _missionStatusLabel, missionTone } from "../mission-status";
+import { collapseB64, fmtHM, fmtShortDay, timeOf } from "../../core/words/format";
 import { MISSION_RELATED, type Mission, type MissionRelatedMessage } from "../records";
+import { _missionStatusLabel, missionTone } from "./status";
 import { _missionTimeline } from "./timeline";
 
 export type Direction = "sent" | "received";

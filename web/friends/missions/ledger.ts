@@ -1,15 +1,15 @@
 // Every change of the owner's points, the latest first: on the desktop a table with filters, on the phone cards.
 
-import type { Act } from "../../core/buttons";
 import { type Arguments, theValue } from "../../core/by-name";
-import { timeOf } from "../../core/format";
-import { icon } from "../../core/icons";
+import { icon } from "../../core/drawing/icons";
 import { html, type Markup, type Part } from "../../core/markup";
-import { choiceChips, section, toolbar, wordChoice } from "../../core/pages";
-import { dataTable, listRow, statusPill, type Tone } from "../../core/pieces";
-import { missionAddress } from "../mission-status";
+import type { Act } from "../../core/page-parts/buttons";
+import { choiceChips, section, toolbar, wordChoice } from "../../core/page-parts/pages";
+import { dataTable, listRow, statusPill, type Tone } from "../../core/page-parts/pieces";
+import { timeOf } from "../../core/words/format";
 import type { DozuvadaEntry } from "../records";
 import { dayAndTime } from "./detail";
+import { missionAddress } from "./status";
 
 export interface LedgerFilter {
   readonly dir: string;

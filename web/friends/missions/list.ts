@@ -5,19 +5,18 @@ import { currentAddress } from "../../core/address";
 import { latest } from "../../core/asking";
 import { mGo } from "../../core/back-stack";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { fmtTime } from "../../core/format";
-import { icon } from "../../core/icons";
-import { drawRows, keepFocus } from "../../core/keyed";
+import { icon } from "../../core/drawing/icons";
+import { drawRows, keepFocus } from "../../core/drawing/keyed";
 import { isMobileMode, isPhonePage } from "../../core/layout";
 import { drawChanged, html, type Markup } from "../../core/markup";
 import { onReread, viewGuard } from "../../core/page";
-import { openColumns, openPage, section, tabBar } from "../../core/pages";
-import { listRow, rowList } from "../../core/pieces";
+import { openColumns, openPage, section, tabBar } from "../../core/page-parts/pages";
+import { listRow, rowList } from "../../core/page-parts/pieces";
+import { show, showFailure } from "../../core/page-parts/show";
 import { redrawPage } from "../../core/redraw";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
-import { show, showFailure } from "../../core/show";
-import { missionAddress, missionGroup } from "../mission-status";
+import { fmtTime } from "../../core/words/format";
 import { MISSION, MISSIONS, type Mission, type MissionLists } from "../records";
 import {
   _missionBudgetStr,
@@ -28,6 +27,7 @@ import {
   missionTitle,
   showRelated,
 } from "./detail";
+import { missionAddress, missionGroup } from "./status";
 
 const tasks = { _taskTab: "sent" as Direction, _taskDetailID: "" };
 

@@ -1,8 +1,8 @@
 // The owner's level, which grows with what they have earned in all, and the public rules for earning more.
 
 import { html, type Markup } from "../../core/markup";
-import { section } from "../../core/pages";
-import { dotted, listRow, progress, rowList, statusPill } from "../../core/pieces";
+import { section } from "../../core/page-parts/pages";
+import { dotted, listRow, progress, rowList, statusPill } from "../../core/page-parts/pieces";
 import type { DozuvadaWallet, RewardRules } from "../records";
 
 export function honorHTML(reward: DozuvadaWallet["reward"]): Markup | false {

@@ -1,7 +1,7 @@
 // How far a mission has come: five steps, unless it was declined or called off before.
 
-import { fmtTimeSec } from "../../core/format";
 import { html, type Markup } from "../../core/markup";
+import { fmtTimeSec } from "../../core/words/format";
 import type { Mission } from "../records";
 
 const STEPS = [

@@ -2,15 +2,15 @@
 // this page only shows. It opens with what was known last.
 
 import { type Exposed, expose, PATIENCE_MS } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { drawRows, keepFocus, type Row } from "../../core/keyed";
-import { drawLong } from "../../core/long-list";
+import { drawRows, keepFocus, type Row } from "../../core/drawing/keyed";
+import { drawLong } from "../../core/drawing/long-list";
 import { html, type Markup } from "../../core/markup";
 import { onReread, viewGuard } from "../../core/page";
-import { openPage, tabBar } from "../../core/pages";
-import { figures, rowList, statusPill } from "../../core/pieces";
+import { openPage, tabBar } from "../../core/page-parts/pages";
+import { figures, rowList, statusPill } from "../../core/page-parts/pieces";
+import { showFailure } from "../../core/page-parts/show";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
-import { showFailure } from "../../core/show";
 import { type DozuvadaEntry, type DozuvadaWallet, REWARD_RULES, type RewardRules, WALLET } from "../records";
 import { type LedgerFilter, latestFirst, ledgerCard, ledgerSection, NO_ENTRIES } from "./ledger";
 import { honorHTML, rulesHTML } from "./rewards";

@@ -2,18 +2,18 @@
 
 import { readFriends } from "../../chat/people/contact-actions";
 import { linkIn } from "../../core/address";
-import { btn, leaves } from "../../core/buttons";
 import { callUp, type Exposed, expose, theElement } from "../../core/by-name";
-import { deed, hasBecome } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { mIcon } from "../../core/icons";
+import { mIcon } from "../../core/drawing/icons";
 import { html } from "../../core/markup";
 import { reread } from "../../core/page";
-import { section } from "../../core/pages";
-import { show } from "../../core/show";
+import { btn, leaves } from "../../core/page-parts/buttons";
+import { section } from "../../core/page-parts/pages";
+import { show } from "../../core/page-parts/show";
+import { deed, hasBecome } from "../../core/requests/deed";
 import { closeDrawer, openDrawer } from "../../core/surfaces/drawer";
 import { closeSaved } from "../../core/surfaces/layers";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
+import { toast } from "../../core/toasts/toast";
 import { on as own, ownCardHTML, phoneCardHTML, readCard } from "./own-card";
 
 const CARD = "a2a-add-card";

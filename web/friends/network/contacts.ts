@@ -5,12 +5,12 @@ import { face } from "../../chat/people/avatars";
 import { on as contacts } from "../../chat/people/contact-actions";
 import type { A2aData, Friend } from "../../chat/records";
 import { chat } from "../../chat/state";
-import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { fmtTime } from "../../core/format";
 import { drawChanged, html, type Markup } from "../../core/markup";
-import { pageFrame } from "../../core/pages";
-import { listRow, rowList } from "../../core/pieces";
+import { btn } from "../../core/page-parts/buttons";
+import { pageFrame } from "../../core/page-parts/pages";
+import { listRow, rowList } from "../../core/page-parts/pieces";
+import { fmtTime } from "../../core/words/format";
 import { on as settings } from "./friend-settings";
 
 type FriendRequest = A2aData["requests_in"][number];

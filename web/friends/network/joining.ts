@@ -1,13 +1,13 @@
 // Joining the network on which Vozuds meet. Until the owner has an identity there, this stands in place of the contacts.
 
 import { A2A_STATUS, type A2aStatus } from "../../chat/records";
-import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { deed, hasBecome } from "../../core/deed";
 import { draw, html } from "../../core/markup";
-import { openPage } from "../../core/pages";
+import { btn } from "../../core/page-parts/buttons";
+import { openPage } from "../../core/page-parts/pages";
 import { redrawPage } from "../../core/redraw";
+import { api } from "../../core/requests/daemon";
+import { deed, hasBecome } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
 
 const FIELD = "a2a-join-name";

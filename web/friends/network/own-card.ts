@@ -1,18 +1,18 @@
 // The owner's card, by which others add them: as a text to copy, and on the phone as a code to scan.
 
-import { COPIED_MS, sayFor } from "../../core/button-words";
-import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { qzCopy } from "../../core/copy";
-import { api } from "../../core/daemon";
-import { toast } from "../../core/feedback";
-import { icon } from "../../core/icons";
+import { icon } from "../../core/drawing/icons";
+import { COPIED_MS, sayFor } from "../../core/input/button-words";
+import { qzCopy } from "../../core/input/copy";
 import { html, type Markup, nothing } from "../../core/markup";
-import { section } from "../../core/pages";
+import { btn } from "../../core/page-parts/buttons";
+import { section } from "../../core/page-parts/pages";
+import { show } from "../../core/page-parts/show";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
-import { show } from "../../core/show";
 import { openDrawer } from "../../core/surfaces/drawer";
 import { mSheet } from "../../core/surfaces/phone-sheets";
+import { toast } from "../../core/toasts/toast";
 import { type A2aCard, CARD } from "../records";
 
 export const readCard = async (): Promise<A2aCard> => fit(CARD, await api("/api/a2a/card"));

@@ -1,11 +1,11 @@
 // What the "＋" of the conversation lists offers: a menu below the desktop's button, a sheet on the phone.
 
-import { pressable } from "../../core/buttons";
 import { callUp, type Exposed, expose } from "../../core/by-name";
-import { type IconName, icon, type PhoneIconName } from "../../core/icons";
+import { type IconName, icon, type PhoneIconName } from "../../core/drawing/icons";
 import { html, type Markup } from "../../core/markup";
-import { mChip } from "../../core/phone-frame";
-import { listRow, rowList } from "../../core/pieces";
+import { pressable } from "../../core/page-parts/buttons";
+import { mChip } from "../../core/page-parts/phone-frame";
+import { listRow, rowList } from "../../core/page-parts/pieces";
 import { openMenu } from "../../core/surfaces/menu";
 import { mSheet, on as sheets } from "../../core/surfaces/phone-sheets";
 import { on as adding } from "./adding";

@@ -1,11 +1,11 @@
 // The phone's editor of the rules that the Vozud follows towards other people; the desktop's is chat/people/contact-actions.ts.
 
 import { readProtocol, saveProtocol } from "../../chat/people/contact-actions";
-import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { icon } from "../../core/icons";
+import { icon } from "../../core/drawing/icons";
 import { html } from "../../core/markup";
-import { show } from "../../core/show";
+import { btn } from "../../core/page-parts/buttons";
+import { show } from "../../core/page-parts/show";
 import { closeSaved } from "../../core/surfaces/layers";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
 

@@ -3,12 +3,12 @@
 import { face } from "../../chat/people/avatars";
 import { answerRequest, readRequests } from "../../chat/people/contact-actions";
 import type { A2aData } from "../../chat/records";
-import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
 import { drawChanged, html, type Markup } from "../../core/markup";
 import { reread } from "../../core/page";
-import { listRow, rowList } from "../../core/pieces";
-import { show } from "../../core/show";
+import { btn } from "../../core/page-parts/buttons";
+import { listRow, rowList } from "../../core/page-parts/pieces";
+import { show } from "../../core/page-parts/show";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
 import { on as adding } from "./adding";
 

@@ -2,14 +2,14 @@
 // the dialog that answers them (reply.ts) comes when it is asked for. Who has been answered is marked on the card itself.
 
 import type { OwnerMsg } from "../../chat/records";
-import { btn } from "../../core/buttons";
 import { callUp, type Exposed, expose } from "../../core/by-name";
-import { api, isMissing } from "../../core/daemon";
-import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
 import { html, type Markup, nothing } from "../../core/markup";
-import { statusPill } from "../../core/pieces";
+import { btn } from "../../core/page-parts/buttons";
+import { statusPill } from "../../core/page-parts/pieces";
+import { api, isMissing } from "../../core/requests/daemon";
 import { fit, type Shaped } from "../../core/shape";
+import { t } from "../../core/words/labels";
 
 /** As a message of the owner's Vozud carries them. */
 const DM_REMIND = {

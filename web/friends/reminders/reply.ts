@@ -2,19 +2,19 @@
 // the owner can change before it goes out as their own word.
 
 import { chatRestoreDraft } from "../../chat/composer/drafts";
-import { btn, cross } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { query } from "../../core/daemon";
-import { messageOf, toast } from "../../core/feedback";
-import { fmtDayHM } from "../../core/format";
-import { t } from "../../core/labels";
 import { isMobileMode } from "../../core/layout";
+import { addSheet } from "../../core/look/sheets";
 import { html, type Markup } from "../../core/markup";
-import { onSeenAgain } from "../../core/seen-again";
+import { btn, cross } from "../../core/page-parts/buttons";
+import { onSeenAgain } from "../../core/page-parts/seen-again";
+import { query } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
-import { addSheet } from "../../core/sheets";
 import { openBox } from "../../core/surfaces/dialogs";
 import { mCloseSheet, mSheet } from "../../core/surfaces/phone-sheets";
+import { messageOf, toast } from "../../core/toasts/toast";
+import { fmtDayHM } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { sendFrom, showGoing } from "../send";
 import { _dmCards, type DmRemind, dmRemindMarkReplied, dmRemindRead, isAnswered } from "./card";
 import sheet from "./reply.css" with { type: "text" };

@@ -4,13 +4,13 @@
 import { ownComposer } from "../../chat/composer/share-in";
 import { mSendVozud } from "../../chat/pages/phone-vozud";
 import { parsed } from "../../core/address";
-import { btn } from "../../core/buttons";
 import { byName, type Exposed, expose } from "../../core/by-name";
-import { toast } from "../../core/feedback";
-import { openByApp } from "../../core/host";
-import { icon } from "../../core/icons";
+import { openByApp } from "../../core/device/host";
+import { icon } from "../../core/drawing/icons";
 import { html, type Markup } from "../../core/markup";
+import { btn } from "../../core/page-parts/buttons";
 import { mCloseSheet, mSheet, on as sheets } from "../../core/surfaces/phone-sheets";
+import { toast } from "../../core/toasts/toast";
 
 const LONGEST = 2048;
 

@@ -1,6 +1,6 @@
 // Reading a code out of a picture: with the browser's own reader where there is one, else with the daemon's.
 
-import { query } from "../../core/daemon";
+import { query } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
 import type { Crop } from "./zoom";
 

@@ -2,11 +2,11 @@
 // was read leads on to its own sheet (codes.ts).
 
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { dataAddressOf } from "../../core/data-address";
-import { icon } from "../../core/icons";
+import { dataAddressOf } from "../../core/device/data-address";
+import { icon } from "../../core/drawing/icons";
+import { addSheet } from "../../core/look/sheets";
 import { element, html } from "../../core/markup";
 import { every, type Stop } from "../../core/page";
-import { addSheet } from "../../core/sheets";
 import { type Layer, openLayer } from "../../core/surfaces/layers";
 import { mCloseSheet } from "../../core/surfaces/phone-sheets";
 import {

@@ -3,10 +3,10 @@
 
 import { refreshConversation } from "../../chat/conversation/view";
 import { byName } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { deed, type Look } from "../../core/deed";
-import { toast } from "../../core/feedback";
+import { api } from "../../core/requests/daemon";
+import { deed, type Look } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
+import { toast } from "../../core/toasts/toast";
 import { groupNamesMerge } from "../names";
 import { GROUP_REPLY, type GroupView, pathOf } from "../records";
 import { GROUP_APPLICATIONS, GROUP_MEMBERS, type JoinApplication } from "./records";

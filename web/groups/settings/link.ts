@@ -1,13 +1,13 @@
 // How others find the way into a group: its link, also as a code to scan, and the applications that wait for its owner.
 
-import { btn } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { copyAndSay } from "../../core/copy";
-import { hasBecome } from "../../core/deed";
-import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
+import { copyAndSay } from "../../core/input/copy";
 import { draw, drawChanged, html, type Markup, nothing } from "../../core/markup";
-import { listRow } from "../../core/pieces";
+import { btn } from "../../core/page-parts/buttons";
+import { listRow } from "../../core/page-parts/pieces";
+import { hasBecome } from "../../core/requests/deed";
+import { t } from "../../core/words/labels";
 import type { GroupView } from "../records";
 import { change, fieldOf, isMember, readApplications } from "./changes";
 import { named } from "./members";

@@ -2,13 +2,13 @@
 // the end of it the next pages come by themselves, but only two: then the owner asks for more.
 
 import { latest } from "../../core/asking";
-import { api } from "../../core/daemon";
-import { errCard, messageOf, toast } from "../../core/feedback";
-import { drawRows, keepFocus } from "../../core/keyed";
-import { t } from "../../core/labels";
+import { drawRows, keepFocus } from "../../core/drawing/keyed";
 import { draw, html, type Markup, nothing } from "../../core/markup";
+import { showFailure } from "../../core/page-parts/show";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
-import { showFailure } from "../../core/show";
+import { errCard, messageOf, toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { groupNamesMerge } from "../names";
 import { pathOf } from "../records";
 import { GROUP_MEMBERS, type GroupMember, type GroupMembersPage } from "./records";

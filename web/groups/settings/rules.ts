@@ -1,14 +1,14 @@
 // The rules of a group, and how people join it. For its owner they are one form in two tabs, which either of its buttons
 // saves; others read them.
 
-import { btn } from "../../core/buttons";
 import { byName, type Exposed, expose, theElement } from "../../core/by-name";
-import { toast } from "../../core/feedback";
-import { settingRow } from "../../core/forms";
-import { icon } from "../../core/icons";
+import { icon } from "../../core/drawing/icons";
 import { isPhonePage } from "../../core/layout";
 import { drawChanged, html, type Markup, type Part } from "../../core/markup";
-import { type Fields, type Standing, saveTouched, showStored, standingIn } from "../../core/saving";
+import { btn } from "../../core/page-parts/buttons";
+import { settingRow } from "../../core/page-parts/forms";
+import { type Fields, type Standing, saveTouched, showStored, standingIn } from "../../core/requests/saving";
+import { toast } from "../../core/toasts/toast";
 import { joinPolicyChanged } from "../create";
 import { fieldId, groupParseTags, JOIN_NAMES, nameIn } from "../names";
 import { type GroupView, pathOf } from "../records";

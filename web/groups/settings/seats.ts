@@ -2,16 +2,16 @@
 // for the seat that it was made at.
 
 import type { NamedAgent } from "../../chat/records";
-import { iconBtn } from "../../core/buttons";
 import { byName, callUp, type Exposed, expose, theElement } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { messageOf } from "../../core/feedback";
-import { settingRow } from "../../core/forms";
-import { icon } from "../../core/icons";
-import { t } from "../../core/labels";
+import { icon } from "../../core/drawing/icons";
 import { draw, element, html, type Markup, nothing } from "../../core/markup";
-import { type Fields, isTouched, standingIn } from "../../core/saving";
+import { iconBtn } from "../../core/page-parts/buttons";
+import { settingRow } from "../../core/page-parts/forms";
+import { api } from "../../core/requests/daemon";
+import { type Fields, isTouched, standingIn } from "../../core/requests/saving";
 import { fit } from "../../core/shape";
+import { messageOf } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { groupMemberName, groupShortFp } from "../names";
 import { type GroupView, pathOf } from "../records";
 import { readGroup, settings } from "./changes";

@@ -1,6 +1,6 @@
 // What the settings of a group say differently on the phone, where there is less room, and how their blocks look.
 
-import { type IconName, icon } from "../../core/icons";
+import { type IconName, icon } from "../../core/drawing/icons";
 import { isPhonePage } from "../../core/layout";
 import { html, type Markup, type Part } from "../../core/markup";
 

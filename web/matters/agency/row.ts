@@ -3,12 +3,12 @@
 
 import { lastWish } from "../../core/asking";
 import { callUp, type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { deed, holds } from "../../core/deed";
-import { icon } from "../../core/icons";
+import { icon } from "../../core/drawing/icons";
 import { html, type Markup, replace } from "../../core/markup";
-import { mChip } from "../../core/phone-frame";
-import { listRow } from "../../core/pieces";
+import { mChip } from "../../core/page-parts/phone-frame";
+import { listRow } from "../../core/page-parts/pieces";
+import { api } from "../../core/requests/daemon";
+import { deed, holds } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
 
 export type Side = "pc" | "m";

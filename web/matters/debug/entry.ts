@@ -2,11 +2,11 @@
 // browser's choice; it changes nothing in the daemon.
 
 import { type Exposed, expose } from "../../core/by-name";
-import { theTick } from "../../core/forms";
 import { html, type Markup, replace } from "../../core/markup";
-import { section } from "../../core/pages";
-import { mChip } from "../../core/phone-frame";
-import { listRow, rowList } from "../../core/pieces";
+import { theTick } from "../../core/page-parts/forms";
+import { section } from "../../core/page-parts/pages";
+import { mChip } from "../../core/page-parts/phone-frame";
+import { listRow, rowList } from "../../core/page-parts/pieces";
 import { stored } from "../../core/stored";
 
 const shown = stored("qz.debug.entry", "");

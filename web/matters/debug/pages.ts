@@ -2,23 +2,24 @@
 // when it was opened; "刷新" reads again.
 
 import { ProcessPanel } from "../../chat/steps/panel";
-import { btn } from "../../core/buttons";
 import { type Exposed, expose, theValue } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { toast } from "../../core/feedback";
-import { fmtDayHM } from "../../core/format";
-import { t } from "../../core/labels";
+import { addSheet } from "../../core/look/sheets";
 import { html, type Markup, type Part } from "../../core/markup";
 import { viewGuard } from "../../core/page";
-import { openPage, section } from "../../core/pages";
-import { foldRow, listRow, rowList, statusPill, type Tone } from "../../core/pieces";
+import { btn } from "../../core/page-parts/buttons";
+import { openPage, section } from "../../core/page-parts/pages";
+import { foldRow, listRow, rowList, statusPill, type Tone } from "../../core/page-parts/pieces";
+import { show } from "../../core/page-parts/show";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
-import { addSheet } from "../../core/sheets";
-import { show } from "../../core/show";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
+import { toast } from "../../core/toasts/toast";
+import { fmtDayHM } from "../../core/words/format";
+import { t } from "../../core/words/labels";
 import { on as traces } from "../birth";
-import { deleteMatter, marked, outcomeWord, readEngine, runByHand, sinceField } from "../observation/duties";
-import { loadEffectiveness } from "../observation/effectiveness";
+import sheet from "./debug.css" with { type: "text" };
+import { deleteMatter, marked, outcomeWord, readEngine, runByHand, sinceField } from "./duties";
+import { loadEffectiveness } from "./effectiveness";
 import {
   ASKS_DAY,
   type AsksDay,
@@ -28,8 +29,7 @@ import {
   type EngineMatter,
   mdAsksURL,
   type Run,
-} from "../observation/records";
-import sheet from "./debug.css" with { type: "text" };
+} from "./records";
 import { unfolds, unread } from "./section";
 
 export { mDebugPurgeSelect } from "./purge";

@@ -2,21 +2,21 @@
 // where.
 
 import { signedIn } from "../../chat/steps/whole-trace";
-import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { query } from "../../core/daemon";
-import { deed } from "../../core/deed";
-import { toast } from "../../core/feedback";
-import { fmtDayHM } from "../../core/format";
-import { theTick } from "../../core/forms";
-import { t } from "../../core/labels";
 import { html, type Markup } from "../../core/markup";
 import { viewGuard } from "../../core/page";
-import { openPage } from "../../core/pages";
+import { btn } from "../../core/page-parts/buttons";
+import { theTick } from "../../core/page-parts/forms";
+import { openPage } from "../../core/page-parts/pages";
+import { show } from "../../core/page-parts/show";
+import { query } from "../../core/requests/daemon";
+import { deed } from "../../core/requests/deed";
 import { anything, fit, type Shaped } from "../../core/shape";
-import { show } from "../../core/show";
 import { mConfirm } from "../../core/surfaces/phone-sheets";
-import { mdInputISO, mdLocalInput } from "../observation/duties";
+import { toast } from "../../core/toasts/toast";
+import { fmtDayHM } from "../../core/words/format";
+import { t } from "../../core/words/labels";
+import { mdInputISO, mdLocalInput } from "./duties";
 import { unfolds, unread } from "./section";
 
 /** From when on there were tests at all. */

@@ -1,8 +1,8 @@
 // What the debug pages are made of: parts that unfold, and what stands where something couldn't be read.
 
-import { errCard, messageOf } from "../../core/feedback";
-import { t } from "../../core/labels";
 import { html, type Markup, type Part } from "../../core/markup";
+import { errCard, messageOf } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 
 /** Its head says how much it holds, and what pressing it does. */
 export function unfolds(title: string, count: Part, body: Markup | false, open = false): Markup {

@@ -2,8 +2,8 @@
 // once a second and no animation frames at all, so everything here goes by timers.
 
 import { once } from "../../core/asking";
-import { api, change, isDefinite } from "../../core/daemon";
 import { nothingHappens } from "../../core/nothing-happens";
+import { api, change, isDefinite } from "../../core/requests/daemon";
 import { anything, fit, optional, type Shaped } from "../../core/shape";
 
 const ITEM = { id: "", title: "", line: "", active: true };
@@ -212,7 +212,7 @@ let cameAt = 0;
 
 /**
  * The window comes up over other programs, just where somebody is pressing. So it gives leave only once the request has stood
- * there for a moment, as the panel does (core/presses.ts). What says no never waits.
+ * there for a moment, as the panel does (core/input/presses.ts). What says no never waits.
  */
 export const isTooEarly = (choice: string | undefined): boolean =>
   choice === "allow" && performance.now() < cameAt + MOMENT_MS;

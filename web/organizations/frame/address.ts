@@ -1,7 +1,7 @@
 // The address at which an organization's own page opens inside the panel. Whatever the page must know to talk to the
 // panel stands behind the "#", so its node never sees it.
 
-import { type DesktopShell, host } from "../../core/host";
+import { type DesktopShell, host } from "../../core/device/host";
 import type { OrgConnection } from "../records";
 import { type OrgView, organizations } from "../state";
 

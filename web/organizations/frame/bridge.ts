@@ -2,7 +2,7 @@
 // origin. What doesn't come from that very frame, in the agreed form, gets no answer; what does gets exactly one.
 // stays Chinese: what the page is told
 
-import { ApiError } from "../../core/daemon";
+import { ApiError } from "../../core/requests/daemon";
 import { isRecord } from "../../core/shape";
 import { organizationError } from "../records";
 import { type OrgView, organizationIsActive } from "../state";

@@ -2,9 +2,9 @@
 // or asks the daemon; the page never names an address, a file or an organization other than its own.
 // stays Chinese: what the page is told
 
-import { qzCopy } from "../../core/copy";
-import { ApiError, api, change, isDefinite, isOffline } from "../../core/daemon";
-import { host } from "../../core/host";
+import { host } from "../../core/device/host";
+import { qzCopy } from "../../core/input/copy";
+import { ApiError, api, change, isDefinite, isOffline } from "../../core/requests/daemon";
 import { isRecord } from "../../core/shape";
 import { saveAs } from "../../files/names";
 import { LONGEST_TARGET, ORGANIZATION_TAB_RE, organizationPath } from "../records";

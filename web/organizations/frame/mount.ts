@@ -1,12 +1,12 @@
 // Mounts an organization's own page: a frame that can run scripts and forms and nothing else, the request bridge to it, and
 // a regular check whether the owner's agent may still see it.
 
-import { btn } from "../../core/buttons";
 import { byName, type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { t } from "../../core/labels";
 import { draw, element, html } from "../../core/markup";
 import { every } from "../../core/page";
+import { btn } from "../../core/page-parts/buttons";
+import { api } from "../../core/requests/daemon";
+import { t } from "../../core/words/labels";
 import { organizationNavigate } from "../addresses";
 import { organizationDispose } from "../dispose";
 import { organizationShowFailure } from "../failure";

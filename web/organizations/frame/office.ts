@@ -1,12 +1,12 @@
 // The office window: a window of the desktop shell in which the panel shows one organization's page and nothing else.
 
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { t } from "../../core/labels";
 import { organizationPopoutID } from "../../core/layout";
 import { draw, html } from "../../core/markup";
 import { $view } from "../../core/page";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
+import { t } from "../../core/words/labels";
 import { organizationDispose } from "../dispose";
 import { organizationShowFailure } from "../failure";
 import { stateHTML, workingHTML } from "../look";

@@ -3,13 +3,13 @@
 
 import { PANEL_PAGE } from "../../core/address";
 import { type Exposed, expose } from "../../core/by-name";
-import { LANG } from "../../core/labels";
+import { keepTyping } from "../../core/input/typing-beside";
 import { isMobileMode, organizationChatURL, organizationPopoutID } from "../../core/layout";
 import { element, html } from "../../core/markup";
 import { $view } from "../../core/page";
-import { mTabbar } from "../../core/phone-frame";
+import { mTabbar } from "../../core/page-parts/phone-frame";
 import { type Layer, openLayer } from "../../core/surfaces/layers";
-import { keepTyping } from "../../core/typing-beside";
+import { LANG } from "../../core/words/labels";
 import { type OrgView, organizationIsActive, organizations } from "../state";
 
 /** At the panel's width the page has the phone's layout. */

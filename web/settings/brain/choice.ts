@@ -3,8 +3,8 @@
 
 import { account } from "../../billing/early";
 import { BRAIN_CONFIG, type BrainConfig, type RunnerChoice } from "../../billing/records";
-import { api } from "../../core/daemon";
 import { type Markup, nothing } from "../../core/markup";
+import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
 import type { ModelOptions, ModelsView } from "./records";
 

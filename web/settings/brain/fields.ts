@@ -1,13 +1,13 @@
 // The keys and the address that the owner gives a program. A stored key is only ever shown masked.
 
-import { btn } from "../../core/buttons";
 import { type Exposed, expose } from "../../core/by-name";
-import { formLine, SECRET } from "../../core/forms";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, type Part } from "../../core/markup";
-import { statusDot } from "../../core/pieces";
+import { btn } from "../../core/page-parts/buttons";
+import { formLine, SECRET } from "../../core/page-parts/forms";
+import { statusDot } from "../../core/page-parts/pieces";
+import { askBeforeReload } from "../../core/requests/unsaved";
 import { RELAY_EXAMPLE, WORKBUDDY_KEYS } from "../../core/site";
-import { askBeforeReload } from "../../core/unsaved";
 import { brain, config } from "./choice";
 import { page } from "./models";
 

@@ -14,15 +14,15 @@ import {
   retiredHint,
 } from "../../billing/model-choice";
 import { latest } from "../../core/asking";
-import { pressable } from "../../core/buttons";
 import { type Exposed, expose, theElement } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { messageOf } from "../../core/feedback";
-import { formLine } from "../../core/forms";
 import { element, html, type Markup, type Part } from "../../core/markup";
-import { type Choice, options } from "../../core/pages";
+import { pressable } from "../../core/page-parts/buttons";
+import { formLine } from "../../core/page-parts/forms";
+import { type Choice, options } from "../../core/page-parts/pages";
+import { api } from "../../core/requests/daemon";
+import { wordsSaved } from "../../core/requests/unsaved";
 import { fit } from "../../core/shape";
-import { wordsSaved } from "../../core/unsaved";
+import { messageOf } from "../../core/toasts/toast";
 import { brain, config, selected } from "./choice";
 import { MODEL_OPTIONS, MODELS_VIEW, type ModelOptions, type ModelsView } from "./records";
 

@@ -8,22 +8,22 @@ import type { RunnerChoice } from "../../billing/records";
 import { bvSourceBlockHTML } from "../../billing/source-block";
 import { USAGE } from "../../billing/usage/records";
 import { bvUsageLinesHTML } from "../../billing/usage-lines";
-import { btn } from "../../core/buttons";
 import { type Exposed, expose, theValue } from "../../core/by-name";
-import { api } from "../../core/daemon";
-import { type Field, isChanged, keepTyped } from "../../core/fields";
-import { formLine, type Option, openingChoice } from "../../core/forms";
-import { holdStill } from "../../core/hold-still";
-import { drawRows, keepFocus } from "../../core/keyed";
-import { t } from "../../core/labels";
+import { drawRows, keepFocus } from "../../core/drawing/keyed";
 import { isMobileMode } from "../../core/layout";
 import { html, type Markup, nothing, type Part } from "../../core/markup";
 import { onPageEnd } from "../../core/page";
-import { openPage, section } from "../../core/pages";
-import { onSeenAgain } from "../../core/seen-again";
+import { btn } from "../../core/page-parts/buttons";
+import { formLine, type Option, openingChoice } from "../../core/page-parts/forms";
+import { openPage, section } from "../../core/page-parts/pages";
+import { onSeenAgain } from "../../core/page-parts/seen-again";
+import { show } from "../../core/page-parts/show";
+import { api } from "../../core/requests/daemon";
+import { type Field, isChanged, keepTyped } from "../../core/requests/fields";
+import { forgetWords } from "../../core/requests/unsaved";
+import { holdStill } from "../../core/scrolling/hold-still";
 import { fit } from "../../core/shape";
-import { show } from "../../core/show";
-import { forgetWords } from "../../core/unsaved";
+import { t } from "../../core/words/labels";
 import {
   type BrainSelection,
   brain,

@@ -1,0 +1,32 @@
+// What gives leave (who may do, say or see what, and how much of it) may have been changed on another device. It is read again
+// as soon as its owner looks at its page again, without a timer, and drawn with `holdStill` (hold-still.ts): what they are about to
+// press stays where it is.
+
+import { every, onPageEnd, reread, type Stop } from "../page";
+import { HOUR_MS, MINUTE_MS } from "../words/format";
+
+const reads = new Set<() => unknown>();
+
+/** Until the next route. A `read` that fails changes nothing on the screen. */
+export function onSeenAgain(read: () => unknown): Stop {
+  reads.add(read);
+  return onPageEnd(() => reads.delete(read));
+}
+
+document.addEventListener("visibilitychange", () => {
+  if (!document.hidden) for (const read of reads) read();
+});
+
+const hourNow = (): number => Math.floor(Date.now() / HOUR_MS);
+let readIn = hourNow();
+
+/** A page that is left open would go on saying "3 分钟前", and "今天" the next morning. */
+function readEachHour(): unknown {
+  if (document.hidden || hourNow() === readIn) return undefined;
+  // A phone that wakes up has no network yet.
+  if (navigator.onLine) readIn = hourNow();
+  return reread();
+}
+every(MINUTE_MS, readEachHour);
+document.addEventListener("visibilitychange", readEachHour);
+addEventListener("online", readEachHour);
