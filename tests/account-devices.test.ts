@@ -272,8 +272,8 @@ test.describe("the heartbeat", () => {
       await expect(page.locator("#acct-body")).toBeVisible();
       await daemon.play("standing", { frozen: { active_name: "我的手机" } });
       await daemon.overrule(status("frozen", op));
-      // Its answer comes when this document is gone.
-      await page.evaluate("void acctPollStatus()");
+      // The panel may be quicker with its own heartbeat, and this document gone.
+      await page.evaluate("void acctPollStatus()").catch(() => {});
       // Whoever signs in again is back here.
       await expect(page).toHaveURL(/\/login\.html#\/devices$/);
     });
