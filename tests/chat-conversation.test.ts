@@ -112,13 +112,7 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         await page.clock.runFor(5000);
         await laterAnswer(page);
         expect(await marks(), key).toBe(before);
-        // A screen reader only clicks. Whoever comes back to go on to another page has seen what stood there.
-        if (key === CHEN)
-          await page
-            .locator("#nav-wiki, .m-back")
-            .last()
-            .evaluate((link: HTMLElement) => link.click());
-        else if (layout === "phone") await messages(page).tap({ position: { x: 5, y: 5 } });
+        if (layout === "phone") await messages(page).tap({ position: { x: 5, y: 5 } });
         else for (const y of [300, 310, 320]) await page.mouse.move(700, y);
         await expect.poll(marks, key).toBeGreaterThan(before);
       }

@@ -103,8 +103,6 @@ export interface ConversationView {
   render(key: string, soft: boolean): Promise<void>;
   /** Draws the last read again, after something else has changed. */
   redraw(toBottom?: boolean): void;
-  /** Marks what is on screen as read. */
-  seen(): void;
   /** What was saved counts as read. */
   take(key: string, saved: object): void;
   /** Puts the conversation away until one is opened. */
@@ -148,12 +146,8 @@ export function leaveConversation(): () => Promise<void> {
   return async () => left?.view.comeBack(left.key);
 }
 
-// A hidden tab marks nothing as read, nor does one that nobody sits at. Whoever is back may leave at once, and has seen what stood
-// there.
-whenBack(() => {
-  latest?.view.seen();
-  refreshConversation();
-});
+// A hidden tab marks nothing as read, nor does one that nobody sits at.
+whenBack(() => refreshConversation());
 
 export function conversationView<D>(kind: ConversationKind<D>): ConversationView {
   const { phone, name, paging } = kind;
@@ -289,7 +283,6 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
       paint(pane, last, true);
       if (toBottom) chatStickBottom(document.getElementById(bodyId)!);
     },
-    seen: markSeen,
     take(key, saved) {
       if (last?.key !== key) return;
       last = { key, d: { ...last.d, ...saved } };

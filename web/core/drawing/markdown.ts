@@ -249,10 +249,12 @@ export function withColumns(text: string): Markup {
   let from = 0;
   for (let i = 0; i < lines.length; i++) {
     const rows = pastedAt(lines, i, (words) => html`${words}`);
-    // Code may have tabs between its words, too, but it begins with one.
-    if (!rows || lines.slice(i, rows.end + 1).every((line) => line.startsWith("\t"))) continue;
-    parts.push(lines.slice(from, i).join("\n"), rows.markup);
+    if (!rows) continue;
+    const begin = i;
     i = rows.end;
+    // Code may have tabs between its words, too, but it begins with one.
+    if (lines.slice(begin, i + 1).every((line) => line.startsWith("\t"))) continue;
+    parts.push(lines.slice(from, begin).join("\n"), rows.markup);
     from = i + 1;
   }
   return html`${[...parts, lines.slice(from).join("\n")]}`;

@@ -20,8 +20,9 @@ function moved(wasAway = !isSomebodyThere()): void {
 }
 
 const quiet = { capture: true, passive: true };
-// Some hands are only heard as a click: those of a screen reader, or a voice that names a button.
-for (const hand of ["pointerdown", "keydown", "wheel", "click"]) addEventListener(hand, () => moved(), quiet);
+// Some hands are only heard as a click: those of a screen reader, or a voice that names a button. The panel clicks by itself, too.
+for (const hand of ["pointerdown", "keydown", "wheel", "click"])
+  addEventListener(hand, ({ isTrusted }) => isTrusted && moved(), quiet);
 addEventListener(
   "pointermove",
   ({ movementX, movementY }) => {

@@ -17,12 +17,10 @@ const PLACE = {
   /** Finds the list again in a page that is drawn anew. */
   list: "",
   top: 0,
-  /** Where the list itself stood in the window: a banner above it may be gone by then. */
+  /** Where the list itself began (`beginOf`). */
   below: 0,
   opened: false,
-  /**
-   * What was opened, or else stood in the middle, and how far down in the window. Out of sight, heights are only estimates.
-   */
+  /** What was opened, or else stood in the middle, and how far down. Out of sight, heights are only estimates. */
   item: "",
   down: 0,
 };
@@ -71,9 +69,13 @@ function itemOf(list: Element): Pick<Place, "item" | "down"> {
   if (!item || !name || !list.contains(item)) return { item: "", down: 0 };
   return {
     item: `[${name}="${CSS.escape(item.getAttribute(name)!)}"]`,
-    down: item.getBoundingClientRect().top,
+    down: item.getBoundingClientRect().top - top,
   };
 }
+
+/** In the window, since a banner above it may be gone later. What is in a conversation moves along with that. */
+const beginOf = (list: Element): number =>
+  list.parentElement?.closest("[data-follows]") ? 0 : list.getBoundingClientRect().top;
 
 function placesNow(): Place[] {
   const view = document.getElementById("view");
@@ -81,7 +83,7 @@ function placesNow(): Place[] {
   return lists.map((list) => ({
     list: selectorOf(list),
     top: list.scrollTop,
-    below: list.getBoundingClientRect().top,
+    below: beginOf(list),
     opened: !isConversation(list) && list.contains(clicked),
     ...itemOf(list),
   }));
@@ -129,8 +131,9 @@ function leadTo(places: readonly Place[]): void {
       if (!scroller) continue;
       const there = item ? scroller.querySelector(item) : null;
       const before = scroller.scrollTop;
-      const { top: now } = scroller.getBoundingClientRect();
-      scroller.scrollTop = there ? before + there.getBoundingClientRect().top - down : top + now - below;
+      const downNow = there && there.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
+      const place = downNow === null ? top : before + downNow - down;
+      scroller.scrollTop = place + (item ? beginOf(scroller) - below : 0);
       hasMoved ||= Math.abs(scroller.scrollTop - before) >= 1;
     }
     if (hasMoved) goOn();

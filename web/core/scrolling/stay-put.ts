@@ -68,7 +68,9 @@ export function staying(list: Element, rows: readonly Row[]): readonly Row[] {
   if (performance.now() < staysUntil.get(list)! && !rows.some(isNew))
     return [...rows].sort((a, b) => places.get(a.key)! - places.get(b.key)!);
   // Nobody had aimed at "载入中…", nor at where there was nothing.
-  const moves = [...list.children].some((row, i) => keyOf(row) !== rows[i]?.key && canBePressed(row));
+  const moves = [...list.children].some(
+    (row, i) => i < rows.length && keyOf(row) !== rows[i]!.key && canBePressed(row),
+  );
   // Of several drawings in a row nobody has seen but what stood there before the first.
   if (moves && performance.now() >= (before.get(list)?.until ?? 0))
     before.set(list, {
