@@ -3,7 +3,7 @@
 import type { Locator, Page } from "@playwright/test";
 import type { AppListItem, AppsView } from "../web/apps/records";
 import { withModules } from "./modules";
-import { asTimePasses, expect, follow, readIsOver, spell, test } from "./panel";
+import { asTimePasses, expect, follow, laterAnswer, readIsOver, spell, test } from "./panel";
 
 declare const modules: typeof import("../web/apps/list/arrange") & typeof import("../web/apps/state");
 
@@ -16,6 +16,8 @@ const press = (within: Page | Locator, name: string) =>
 async function open(page: Page): Promise<void> {
   await page.goto("/#/apps");
   await expect(card(page, "ledger")).toContainText("家庭账本");
+  // All that the page has read by then is drawn.
+  await laterAnswer(page);
 }
 
 const names = (page: Page): Promise<string[]> =>
