@@ -763,6 +763,22 @@ test("the top of the list is in sight after a reload, whatever stood above it fo
   expect(await page.locator("#m-screen").evaluate((list) => list.scrollTop)).toBe(0);
 });
 
+test("the top of the list is in sight after a step back, though a banner and the opened row have gone", async ({
+  page,
+}) => {
+  await page.goto("/");
+  const opened = row(page, "译者");
+  await expect(opened).toBeVisible();
+  await page.evaluate("showTunnelOfflineBanner(true)");
+  await opened.tap();
+  await expect(messages(page)).toBeVisible();
+  await page.evaluate("showTunnelOfflineBanner(false)");
+  await page.goBack();
+  await expect(row(page, "周老师")).toBeVisible();
+  await expect(opened, "it has been read").toHaveCount(0);
+  await expect(page.getByRole("button", { name: "通讯录" }).first()).toBeInViewport({ ratio: 1 });
+});
+
 test("a step back leads to the older message that has led away, and any other way to the newest", async ({
   page,
 }) => {
