@@ -181,7 +181,7 @@ export async function buildPanel() {
     copyVendor(),
   ]);
   const pages = (await readdir(`${root}/web`)).filter((name) => name.endsWith(".html"));
-  await Promise.all(pages.map((name) => writePage(name, fileWith(PANEL, panel.metafile))));
+  await Promise.all(pages.map((name) => writePage(name, panel.metafile)));
 }
 
 /** The built file that holds a source, by its place in dist/. */
@@ -192,21 +192,37 @@ function fileWith(source, { outputs }) {
   return relative(dist, resolve(root, file));
 }
 
+/** The built files without which no page of a late folder opens. */
+function filesOf(folder, { outputs }) {
+  const isIts = ([, { entryPoint }]) => entryPoint?.endsWith(`/web/${folder}.ts`);
+  const files = new Set([Object.entries(outputs).find(isIts)[0]]);
+  for (const file of files)
+    for (const { kind, path } of outputs[file].imports) if (kind === "import-statement") files.add(path);
+  return [...files].map((file) => relative(dist, resolve(root, file)));
+}
+
+/** A script that a page has in itself. */
+async function inline(script, options) {
+  const { code } = await transform(script, { charset: "utf8", minify: true, ...options });
+  return `<script>${code.trim()}</script>`;
+}
+
 /**
  * Copies a page, adding to each local file it names the first 12 digits of that file's digest. For the panel's script it
  * names the file that everything is in, not the one that only leads there. Each page begins with what a browser that is too
- * old has to say.
+ * old has to say, and the panel's with what it asks for ahead.
  */
-async function writePage(name, panelFile) {
+async function writePage(name, metafile) {
   const page = await readFile(`${root}/web/${name}`, "utf8");
-  const tooOld = await transform(await readFile(`${root}/web/too-old.js`), {
-    charset: "utf8",
-    minify: true,
-    target: "es5",
-  });
+  const tooOld = await inline(await readFile(`${root}/web/too-old.js`), { target: "es5" });
+  const questions = (await readFile(`${root}/web/ahead.ts`, "utf8")).replace(/"late:(.+?)"/g, (_, folder) =>
+    filesOf(folder, metafile).map((file) => JSON.stringify(file)),
+  );
+  const ahead = await inline(questions, { loader: "ts", format: "iife", target });
   const source = page
-    .replace('src="panel.js"', `src="${panelFile}"`)
-    .replace(/<body.*>/, (body) => `${body}\n<script>${tooOld.code.trim()}</script>`);
+    .replace('src="panel.js"', `src="${fileWith(PANEL, metafile)}"`)
+    .replace('<script src="ahead.js"></script>', () => ahead)
+    .replace(/<body.*>/, (body) => `${body}\n${tooOld}`);
   // Names in chunks/ already say their version, and the late folders import that file by its bare name.
   const names = [
     ...source.matchAll(/(?:src|href|data-dictionary)="((?!chunks\/)[\w./-]+\.(?:js|css))"/g),

@@ -258,12 +258,15 @@ test.describe("in a conversation", () => {
     const long = "很长的话".repeat(20);
     await page.evaluate((long) => {
       modules.draw(document.getElementById("list")!, modules.mdActivity(long));
-      Object.assign(window, {
+      const mentions = {
         grpAtName: () => "晚",
         grpMentionInsert(name: string) {
           document.querySelector<HTMLTextAreaElement>("#grp-input")!.value += `@${name} `;
         },
-      });
+      };
+      // Those of the groups' folder may come later, and don't know of this page.
+      for (const [name, mine] of Object.entries(mentions))
+        Object.defineProperty(window, name, { get: () => mine, set() {} });
     }, long);
     const input = page.locator("#grp-input");
     const chip = page.locator(".pc-quote");

@@ -9,7 +9,7 @@ import { chat, VOZUD } from "./chat/state";
 import { route } from "./core/address";
 import { byName } from "./core/by-name";
 import type { RailEntries } from "./core/frame/rail";
-import { folder } from "./core/page-parts/folders";
+import { folder, theseLoadFirst } from "./core/page-parts/folders";
 
 export const rail: RailEntries = {
   main: [
@@ -29,7 +29,6 @@ export const rail: RailEntries = {
   notices: { route: "proposals", address: "#/proposals", label: "消息中心", icon: "bell" },
 };
 
-// The first one loads as soon as the first screen is there: most of its buttons lead here.
 folder(
   () => import("./friends/pages"),
   "a2aRenderConv",
@@ -52,6 +51,21 @@ folder(
   "mMyAgentCreateSheet",
   "dmRemindReply",
 );
+folder(
+  () => import("./groups/pages"),
+  "groupRenderConv",
+  "mRenderGroupConv",
+  "mGroupConv",
+  "groupCreateDrawer",
+  "groupJoinDrawer",
+  "mCreateGroupSheet",
+  "mGroupJoinSheet",
+);
+const matters = folder(() => import("./matters/pages"), "matterChatAsksHydrate");
+const apps = folder(() => import("./apps/list/pages"));
+const wiki = folder(() => import("./wiki/pages"), "mwToggle");
+const settings = folder(() => import("./settings/pages"));
+theseLoadFirst();
 
 folder(() => import("./core/search/palette"), "gsOpen", "gsToggle");
 folder(() => import("./connections/local/picker"), "wxiOpen", "wxiImpOpen");
@@ -68,28 +82,15 @@ folder(
 );
 
 folder(() => import("./friends/scanner/scanner"), "mScanQR");
-folder(
-  () => import("./groups/pages"),
-  "groupRenderConv",
-  "mRenderGroupConv",
-  "mGroupConv",
-  "groupCreateDrawer",
-  "groupJoinDrawer",
-  "mCreateGroupSheet",
-  "mGroupJoinSheet",
-);
 folder(() => import("./groups/settings/settings"), "groupSettingsDrawer", "mGroupInfoSheet");
 folder(() => import("./connections/bot/dialog"), "wxOpen");
 const homes = folder(() => import("./friends/homes/pages"), "myAvatarOpen");
 const missions = folder(() => import("./friends/missions/pages"), "mGoTaskDetailById", "a2aGoChat");
-const matters = folder(() => import("./matters/pages"), "matterChatAsksHydrate");
 const debug = folder(() => import("./matters/debug/pages"));
 const agency = folder(() => import("./matters/agency/settings"));
 const organizations = folder(() => import("./organizations/pages"), "organizationPopoutBoot");
-const wiki = folder(() => import("./wiki/pages"), "mwToggle");
 const connections = folder(() => import("./connections/pages"));
 const app = folder(() => import("./apps/detail/pages"));
-const apps = folder(() => import("./apps/list/pages"));
 const appsPages = {
   title: "应用",
   notices: true as const,
@@ -97,7 +98,6 @@ const appsPages = {
   desktop: apps((pages) => pages.viewApps()),
   phone: apps((pages) => pages.mHome()),
 };
-const settings = folder(() => import("./settings/pages"));
 const brain = folder(() => import("./settings/brain/pages"));
 const scheduled = folder(() => import("./automation/scheduled/pages"));
 const scenes = folder(

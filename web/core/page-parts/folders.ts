@@ -39,23 +39,32 @@ const IDLE_MS = 10_000;
 
 const loads: (() => Promise<unknown>)[] = [];
 
+/** How many of them load right after the first screen. */
+let first = 0;
+/** Most buttons lead to the folders that were named until now. */
+export function theseLoadFirst(): void {
+  first = loads.length;
+}
+
 /** Names a folder that loads later. The result makes pages of it for `routes.ts`. */
 export function folder<M>(load: () => Promise<M>, ...names: NamesThatCanWait[]) {
   let pages: M | undefined;
   let loading: Promise<M> | undefined;
+  let hasFailed = false;
   let missing = "";
   let tries = 0;
   const get = (): Promise<M> => {
     // A browser may remember that it couldn't get a script, and only asks again under another address.
     loading ??= (missing ? (import(`${missing}?${++tries}`) as Promise<M>) : load()).then(
       (loaded) => {
-        notice?.remove();
+        if (hasFailed) notice?.remove();
         pages = loaded;
         return loaded;
       },
       (failure) => {
         // The next one asks again.
         loading = undefined;
+        hasFailed = true;
         missing = /https?:[^\s?]+/.exec(String(failure))?.[0] ?? missing;
         throw failure;
       },
@@ -131,9 +140,9 @@ function sayWhyNot(host: HTMLElement, failure: unknown): void {
 /** The whole page: what is missing may belong to a version that has been replaced. In a tunnel nothing would be left of it. */
 const loadPageAgain = (): Promise<void> => api("/api/health").then(() => location.reload(), sayMissing);
 
-/** Loads every folder that isn't there yet, one after the other, whenever the page is idle. */
-export async function loadFolders(): Promise<void> {
-  for (const load of loads) {
+/** Loads the folders that aren't there yet, one after the other, whenever the page is idle. */
+export async function loadFolders(upTo = loads.length): Promise<void> {
+  for (const load of loads.slice(0, upTo)) {
     await new Promise<void>((done) => {
       if ("requestIdleCallback" in globalThis) requestIdleCallback(() => done());
       else done();
@@ -143,9 +152,11 @@ export async function loadFolders(): Promise<void> {
   }
 }
 
-/** Does so once the panel has been left alone for a while; the first one loads right after the first screen. */
+/** Does so once the panel has been left alone for a while; the first ones load right after the first screen. */
 export function loadFoldersWhenIdle(): void {
-  whenIdle(() => void loads[0]?.().catch(() => {}));
+  const { connection } = navigator as { connection?: { saveData?: boolean } };
+  // Whoever saves data may have gone again before they need more than conversations.
+  whenIdle(() => void loadFolders(connection?.saveData ? 1 : first));
   setTimeout(loadFolders, IDLE_MS);
 }
 

@@ -40,11 +40,12 @@ const PROBE_MS = 10_000;
 
 let _tunnelOffline = false;
 
-interface Ahead {
+/** A question that has left before the panel's script had come (web/ahead.ts). */
+export interface Ahead {
   readonly answer: Promise<Response | null>;
   readonly stop: () => void;
 }
-/** The page itself (web/index.html) has asked what the first screen needs. Each answer serves once, while it is new. */
+/** Each answer serves once, while it is new. */
 const ahead = (globalThis as { askedAhead?: Map<string, Ahead> }).askedAhead;
 const NEW_MS = 10_000;
 
