@@ -5,7 +5,7 @@ import type { BrowserContext, Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
 import { insideAndroidApp } from "./host-shells";
 import { onScreenKeyboard } from "./keyboard";
-import { desktop, expect, phone, test } from "./panel";
+import { desktop, expect, follow, phone, test } from "./panel";
 
 const CHAT = "/api/autonomy/chat";
 
@@ -631,7 +631,8 @@ test.describe("what waits in a conversation doesn't go out unseen", () => {
         held: true,
         times: 1,
       });
-      await row(page).click();
+      // What leads to a message waits until it has been read, also where the owner was before.
+      await follow(page, "#/chat/chenyu0000000000000000?message=1");
       await page.keyboard.type("好");
       await page.keyboard.press("Enter");
       await daemon.release();

@@ -69,6 +69,47 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       }
     });
 
+    test("whoever comes back finds a conversation as it was, and goes on there while it is read", async ({
+      page,
+      daemon,
+    }) => {
+      const friend = `/api/a2a/conversations/${CHEN}`;
+      const group = `/api/a2a/groups/${HIKE}`;
+      const talks = [
+        ["__vozud__", "/api/autonomy/chat", "/api/autonomy/chat/read", "chat.say", {}],
+        [CHEN, friend, `${friend}/read`, "friends.write", { fingerprint: CHEN }],
+        [`g_${HIKE}`, `${group}/messages`, `${group}/read`, "groups.write", { gid: HIKE, from: CHEN }],
+      ] as const;
+      for (const [key, path, marked, writes, who] of talks) {
+        const marks = async () => (await daemon.requests(marked)).length;
+        const input = page.locator("[data-conversation] ~ * textarea");
+        for (let i = 1; i <= 20; i++) await daemon.play(writes, { ...who, body: `第 ${i} 句` });
+        await page.goto(`/#/chat/${key}`);
+        await expect(message(page, "第 20 句")).toBeInViewport();
+        await expect.poll(marks).toBeGreaterThan(0);
+        await page.goto("/#/wiki");
+        await daemon.play(writes, { ...who, body: URGENT });
+        const seen = await marks();
+
+        await daemon.overrule({ method: "GET", path, held: true });
+        await page.goto(`/#/chat/${key}`);
+        await expect(message(page, "第 20 句")).toBeInViewport();
+        await input.pressSequentially("马上");
+        await page.getByRole("button", { name: "发送", exact: true }).click();
+        await input.pressSequentially("还有");
+        await messages(page).evaluate((area) => area.scrollBy(0, -300));
+        const before = await below(page);
+        expect([await message(page, URGENT).count(), await marks()]).toEqual([0, seen]);
+        await daemon.clear();
+        await expect(message(page, URGENT)).toHaveCount(1);
+        await expect(message(page, "马上")).toHaveCount(1);
+        await expect(input).toHaveValue("还有");
+        expect([(await below(page)) > before, await marks()]).toEqual([true, seen]);
+        await messages(page).evaluate((area) => area.scrollTo(0, area.scrollHeight));
+        await expect.poll(marks).toBeGreaterThan(seen);
+      }
+    });
+
     test("what comes in below counts as read once its reader is there", async ({ page, daemon }) => {
       const marks = async () => (await daemon.requests(`/api/a2a/conversations/${CHEN}/read`)).length;
       await chatter(daemon, 30);
@@ -119,6 +160,32 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
     });
   });
 }
+
+test("what was open before can be read without an answer, and nothing comes back of what is gone", async ({
+  page,
+  daemon,
+}) => {
+  const path = "/api/autonomy/chat";
+  const wanted = messages(page).getByText("植物园要走很久吗");
+  await page.goto("/#/s/vozud:shanghai");
+  await expect(wanted).toBeInViewport();
+  await page.goto("/#/s/vozud:weekly");
+  await expect(messages(page)).toContainText("三句话说完");
+
+  await daemon.overrule({ method: "GET", path, status: 500, body: { error: "忙" } });
+  await page.goto("/#/s/vozud:shanghai");
+  await expect(wanted).toBeInViewport();
+  await expect(page.getByText("新消息没读到：忙")).toBeVisible();
+  await daemon.clear();
+
+  await page.locator(".wx-convh").getByTitle("设置").click();
+  await page.getByRole("menuitem", { name: "删除这个会话" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "删除" }).click();
+  await expect(messages(page)).toContainText("补好了");
+  await daemon.overrule({ method: "GET", path, held: true });
+  await page.goto("/#/s/vozud:shanghai");
+  await expect(page.locator("#wx-main")).toHaveText("载入中…");
+});
 
 /** What the daemon tells every device of the owner's about this friend. */
 async function unreadFrom(page: Page): Promise<{ unread: number }> {

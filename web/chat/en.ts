@@ -347,6 +347,7 @@ export const rules: Rule[] = [
     /^发送失败：(.+)，这句留在会话里了，好了点「重试」$/,
     "Not sent: $1. The message stays in the conversation; press Retry later",
   ],
+  [/^新消息没读到：(.+)$/, "Couldn't read what is new: $1"],
   [/^会话「(.+)」里$/, 'In "$1": '],
   [/^还有文件在发给「(.+)」，发完就打开$/, "Opens once your files have reached $1"],
   [

@@ -55,12 +55,13 @@ function friendIn(phone: boolean): ConversationKind<FriendConversation> {
     name,
     paging: pagesOf(_frPage),
     read,
-    taken(d, fingerprint) {
+    taken: followLinkedMessage,
+    shows(d, fingerprint) {
       isCalled(fingerprint, d.friend.note);
       chatRecallWinSet(d);
-      followLinkedMessage();
       if (phone) drawTitle(d, fingerprint);
     },
+    atRest: (d) => ({ ...d, processing: false, self_processing: false }),
     said: ownWordsIn,
     head: phone ? undefined : desktopHead,
     strips: (d, fingerprint) => (d.not_mutual ? notMutualStripHTML(fingerprint, d.friend.note) : nothing),

@@ -162,15 +162,18 @@ function groupIn(phone: boolean): ConversationKind<Read> {
       }
     },
     taken(d) {
+      followLinkedMessage();
+      chat._flashMsgId = rowOf(chat._flashMsgId, d);
+      prune(d);
+    },
+    shows(d) {
       _grpView = d.view;
       isCalled(groupKey(d.view.gid), d.view.name);
       mentionsIn(d.view);
-      followLinkedMessage();
-      chat._flashMsgId = rowOf(chat._flashMsgId, d);
       chatRecallWinSet(d);
-      prune(d);
       if (phone) drawTitle(d.view);
     },
+    atRest: (d) => ({ ...d, live_traces: [], typing: [] }),
     said: ownWordsIn,
     head: phone ? undefined : ({ view }) => headHTML(view),
     strips: ({ view }) => stripsHTML(view, phone),

@@ -17,9 +17,10 @@ let told = { key: "", end: 0, open: new Map<string, boolean>() };
 
 /** `key` is that of its drafts. What is there when the owner opens it is no news. */
 export function tellNews(key: string, rows: readonly PlacedRow[], list: Element, isNews: boolean): void {
-  // Whoever looks elsewhere is told when they are back.
-  if (document.hidden) return;
-  const { end = 0, said = [] } = historyIn(key) ?? {};
+  const history = historyIn(key);
+  // Whoever looks elsewhere is told when they are back, and of what was there before when it has been read.
+  if (document.hidden || !history) return;
+  const { end, said } = history;
   const own = new Set(said.map(({ at }) => at));
   const parts = [...list.children].slice(-3);
   const elements = new Map(parts.flatMap((part) => [...part.children].map((row) => [keyOf(row), row])));

@@ -1,28 +1,9 @@
 // The view that draws every conversation, with the Vozud, friends, groups and named agents, on the desktop and the
-// phone. It reads, draws what has changed, follows the end or keeps the reading position, jumps to a message, reads
-// further back at the top, and marks as read what was seen. The composer is built once; no read ever touches it.
+// phone. It shows at once what was open before, reads, draws what has changed, follows the end or keeps the reading
+// position, jumps to a message, reads further back at the top, and marks as read what was seen. The composer is built
+// once; no read ever touches it.
 //
-// A kind of conversation says what is its own, once for each layout. A friend's, on the desktop:
-//
-//   const friend = conversationView<FriendConversation>({
-//     phone: false,
-//     name: "a2a",
-//     paging: pagesOf(_frPage),
-//     read: async (key, limit) =>
-//       fit(FRIEND_CONVERSATION, await api(`/api/a2a/conversations/${encodeURIComponent(key)}?limit=${limit}`)),
-//     said: ({ messages, offset }) => historyOf(messages, offset, ({ dir, auto }) => dir === "out" && !auto),
-//     head: ({ friend }) => html`<header class="wx-convh"><h1 data-no-i18n>${friend.note}</h1></header>`,
-//     rows: ({ messages, offset }) =>
-//       messages.map((m, i) => ({ key: m.id, at: offset + i, made: JSON.stringify(m), markup: () => messageRow(m) })),
-//     composer: ({ vozud_on }, key) => ({
-//       draftKey: chatDraftKey(key),
-//       input: "a2a-direct-input",
-//       form: `${key} ${vozud_on}`,
-//       ...desktopComposer({ name: "a2a-direct", tray: `p:${key}`, … }),
-//     }),
-//     markRead: (_, key) => a2aMarkPeerRead(key),
-//   });
-//   export const a2aRenderConv = friend.render;
+// A kind of conversation says what is its own, once for each layout, as `friendIn` does in friends/conversation.ts.
 //
 // The chat page opens it with `a2aRenderConv(key, false)` and refreshes it with `a2aRenderConv(key, true)`. Whatever else
 // changes what a conversation shows calls `redrawConversation()`.
@@ -35,6 +16,7 @@ import { isPhonePage } from "../../core/layout";
 import { draw, drawChanged, html, type Markup, nothing } from "../../core/markup";
 import { pageAfter, type Stop } from "../../core/page";
 import { showFailure } from "../../core/page-parts/show";
+import type { ApiError } from "../../core/requests/daemon";
 import { setAside } from "../../core/requests/unsaved";
 import { bringToMiddle } from "../../core/scrolling/bring-to-middle";
 import {
@@ -43,13 +25,18 @@ import {
   chatScrollSnap,
   chatStickBottom,
 } from "../../core/scrolling/follow";
+import { messageOf, toast } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
+import { composerOf } from "../composer/composer";
 import { chatCaptureDraft, chatDraftBind, chatRestoreDraft } from "../composer/drafts";
-import { type History, historyRead } from "../composer/history";
+import { forgetHistory, type History, historyRead } from "../composer/history";
 import { face } from "../people/avatars";
-import { partnerName } from "../people/conversations";
+import { chatDraftKey, partnerName } from "../people/conversations";
 import { chat } from "../state";
 import { ProcessPanel } from "../steps/panel";
+import { currentWith, forgetReads, keepRead, lastRead } from "./as-it-was";
 import { drawLatestFirst, type PlacedRow, watchEye } from "./latest-first";
+import { wantedMessage } from "./linked-message";
 import { toComposer } from "./next-letter";
 import type { Paging } from "./paging";
 import { selectionHolds } from "./selection";
@@ -68,6 +55,12 @@ export interface Composer {
   built?(): void;
 }
 
+interface Messages {
+  readonly messages: readonly unknown[];
+  /** The place of the first one in the whole conversation. */
+  readonly offset: number;
+}
+
 /** What a kind of conversation brings along for one layout. `D` is what a read of it returns, `key` whose it is. */
 export interface ConversationKind<D> {
   readonly phone: boolean;
@@ -78,6 +71,14 @@ export interface ConversationKind<D> {
   read(key: string, limit: number): Promise<D | null>;
   /** Takes note of a read before it is drawn. Answers that were overtaken don't come here. */
   taken?(d: D, key: string): void;
+  /** What the page around the messages has to know of them. */
+  shows?(d: D, key: string): void;
+  /** The key of the drafts of the one that opens, as far as anybody knows before it is read. */
+  expected?(): string;
+  /** A read from before without whoever was at work then: nobody knows whether they still are. */
+  atRest(d: D): D;
+  /** Its owner goes on in the conversation with these drafts, though another one has become the current one. */
+  stay?(draftKey: string): void;
   /** What the owner has said in person. */
   said(d: D): History;
   head?(d: D, key: string): Markup;
@@ -149,7 +150,24 @@ export function leaveConversation(): () => Promise<void> {
 // A hidden tab marks nothing as read, nor does one that nobody sits at.
 whenBack(() => refreshConversation());
 
-export function conversationView<D>(kind: ConversationKind<D>): ConversationView {
+/** Whether the owner has gone about the composer since its conversation shows as it was. */
+let isTouched = false;
+for (const touch of ["pointerdown", "keydown", "input", "drop"])
+  document.addEventListener(
+    touch,
+    ({ target }) => {
+      isTouched ||= touch === "drop" || composerOf(target as Element) !== null;
+    },
+    true,
+  );
+
+/** As if no more than `limit` messages had been asked for. */
+function latestOf<D extends Messages>(d: D, limit: number): D {
+  const earlier = Math.max(0, d.messages.length - limit);
+  return { ...d, messages: d.messages.slice(earlier), offset: d.offset + earlier };
+}
+
+export function conversationView<D extends Messages>(kind: ConversationKind<D>): ConversationView {
   const { phone, name, paging } = kind;
   const paneOf = () => document.getElementById(phone ? "m-screen" : "wx-main");
   const part = (id: string) => document.getElementById(`${name}-${id}`);
@@ -164,6 +182,8 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
   let unread = false;
   /** The owner waits for another one, and refreshes come to nothing. */
   let left = false;
+  /** The key of its drafts, while the conversation shows as it was and hasn't been read yet. */
+  let asItWas = "";
 
   async function render(key: string, soft: boolean): Promise<void> {
     const pane = paneOf();
@@ -179,29 +199,45 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     const turn = ++asked;
     const began = performance.now();
     const jump = chat._flashMsgId;
-    if (!soft && !(last?.key === key && part("convwrap"))) leaveBehind(pane, stillThere);
+    const opens = !soft;
+    if (opens && !(last?.key === key && part("convwrap"))) {
+      leaveBehind(pane, stillThere);
+      // From then on the read is like any other refresh.
+      soft = showAsItWas(pane, key);
+      if (soft) putCursor(focused);
+    }
     let d: D | null;
     try {
       const read = () => kind.read(key, paging.limit(key));
-      d = await (soft ? read() : needed({ isOver: () => !stillThere() }, read));
+      d = await (opens ? needed({ isOver: () => !stillThere() }, read) : read());
     } catch (failure) {
-      // What is in use already stays.
-      const inUse = soft || (last?.key === key && part("convwrap")?.inert === false);
-      if (!inUse && !left && stillThere()) showUnread(pane, key, failure, () => render(key, false));
+      if (opens && !left && stillThere()) sayUnread(pane, key, failure);
       return;
     }
     if (!d || !stillThere() || turn < shown || left) return;
     shown = turn;
+    const { draftKey } = kind.composer(d, key);
+    const isAnother = asItWas !== "" && asItWas !== draftKey;
+    if (isAnother && isTouched && kind.stay) {
+      kind.stay(asItWas);
+      return render(key, soft);
+    }
     if (paging.apply(d)) return render(key, soft);
     last = { key, d };
-    historyRead(kind.composer(d, key).draftKey, kind.said(d), began);
+    keepRead(draftKey, d);
+    historyRead(draftKey, kind.said(d), began);
     kind.taken?.(d, key);
+    kind.shows?.(d, key);
     nextRead();
     const wait = kind.readAgainIn?.(d) ?? 0;
     if (wait > 0) nextRead = pageAfter(wait, () => render(key, true));
     if (soft && selectionHolds(pane, phone)) return;
 
-    if (paint(pane, last, soft) || !soft) unread = true;
+    const isFirst = !soft || asItWas !== "";
+    asItWas = "";
+    // Another one begins at its end.
+    if (paint(pane, last, soft && !isAnother) || isFirst) unread = true;
+    takePresses(true);
     // Found or not, the jump is over; one that began meanwhile waits for its own read. A drawing without a read can't tell
     // that a message isn't there.
     if (chat._flashMsgId === jump) chat._flashMsgId = "";
@@ -209,6 +245,48 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     if (chat._sessMode && part("body")?.classList.contains("greets")) unread = false;
     markSeen();
     if (!soft) putCursor(focused);
+  }
+
+  /**
+   * Nobody waits for a conversation that was open before. Until it has been read it can be scrolled and written in, but nothing in
+   * it counts as seen. A jump waits for the read. False when nothing is known of it.
+   */
+  function showAsItWas(pane: HTMLElement, key: string): boolean {
+    const draftKey = kind.expected?.() ?? chatDraftKey(key, currentWith(key));
+    const before = wantedMessage() ? undefined : (lastRead(draftKey) as D | undefined);
+    asItWas = before ? draftKey : "";
+    if (!before) return false;
+    const d = kind.atRest(latestOf(before, paging.limit(key)));
+    last = { key, d };
+    unread = false;
+    isTouched = false;
+    paging.apply(d);
+    kind.shows?.(d, key);
+    paint(pane, last, false);
+    takePresses(false);
+    // The same words may have been said there since, and mustn't be taken for those that are sent now.
+    forgetHistory(draftKey);
+    return true;
+  }
+
+  /** The composer always does, and the messages scroll. */
+  function takePresses(all: boolean): void {
+    const list = document.getElementById(bodyId)!.firstElementChild;
+    for (const place of [list, part("strips"), part("bar")]) (place as HTMLElement).inert = !all;
+  }
+
+  function sayUnread(pane: HTMLElement, key: string, failure: unknown): void {
+    const isRefused = ((failure as ApiError).status ?? 500) < 500;
+    // What is in use already stays. What has only been remembered may be gone.
+    const isInUse = last?.key === key && part("convwrap")?.inert === false && !(asItWas && isRefused);
+    if (!isInUse) {
+      if (isRefused) forgetReads();
+      asItWas = "";
+      showUnread(pane, key, failure, () => render(key, false));
+    } else if (asItWas) {
+      takePresses(true);
+      toast(t("新消息没读到：{message}", { message: messageOf(failure) }), "error");
+    }
   }
 
   /** What is new stands at the end, and whoever reads further up hasn't seen it yet. */
@@ -285,7 +363,9 @@ export function conversationView<D>(kind: ConversationKind<D>): ConversationView
     },
     take(key, saved) {
       if (last?.key !== key) return;
-      last = { key, d: { ...last.d, ...saved } };
+      const d = { ...last.d, ...saved };
+      last = { key, d };
+      keepRead(kind.composer(d, key).draftKey, d);
       // Reads that are still out don't know of it.
       shown = asked + 1;
       view.redraw();

@@ -558,7 +558,7 @@ export const willBeBack = ({ state, stays, words, files }: Message): boolean =>
   state === "refused" && !stays && (words !== "" || files.length > 0);
 
 /** Called whenever a composer may have become free. The words and the files of a message go back together, or not yet. */
-function putBack(): void {
+export function putBack(): void {
   for (const message of messages.filter(willBeBack)) {
     const { to } = message;
     // What its page had sent before comes back first, or has arrived.

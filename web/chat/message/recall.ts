@@ -13,6 +13,7 @@ import { timeOf } from "../../core/words/format";
 import { inputOnScreen } from "../composer/composer";
 import { rewrite } from "../composer/part";
 import { pcQuoteBack } from "../composer/quote-chip";
+import { forgetReads } from "../conversation/as-it-was";
 import { refreshConversation } from "../conversation/view";
 import type { GroupSummary } from "../records";
 import { chatAttLabel } from "./attachments";
@@ -121,6 +122,7 @@ async function takeBack(target: RecallTarget, action: "recall" | "delete"): Prom
     )
       break;
   }
+  forgetReads();
   // Conversations wait with drawing while text in them is selected, and the menu was opened on some.
   getSelection()?.removeAllRanges();
   // The lists quote the last message.

@@ -13,17 +13,17 @@ import { replacePage } from "../../core/surfaces/history";
 import { toast } from "../../core/toasts/toast";
 import { t } from "../../core/words/labels";
 import { chatDraftMove, chatDraftsFor } from "../composer/drafts";
-import { vozudOrganizationID } from "../conversation/paging";
+import { currentWith, forgetReads } from "../conversation/as-it-was";
 import { isOpen } from "../conversation/view";
 import { a2aRenderList } from "../list/column";
 import { chatLiveStop } from "../message/push";
 import { avaCheckIn } from "../people/avatars";
 import { refreshChatBadge, showPending } from "../people/badges";
-import { agentOf, chatDraftKey, groupOf, isFriend, sessParseId } from "../people/conversations";
+import { agentOf, chatDraftKey, groupOf, isFriend } from "../people/conversations";
 import { sessRenderList } from "../sidebar/sidebar";
 import { landTypeAhead, takeWords } from "../sidebar/type-ahead";
 import { chat, VOZUD } from "../state";
-import { conversationKept, keepTo, readConversation } from "../vozud/read";
+import { keepTo, keyExpected, readConversation } from "../vozud/read";
 import { a2aRenderVozudConv } from "./desktop-vozud";
 import { onLists, pollLists, readLists } from "./lists";
 
@@ -137,7 +137,7 @@ export async function a2aOpenConv(key: string): Promise<void> {
   a2aRenderList();
   sessRenderList();
   const drawn = untilLeft(drawConversation(key, false));
-  takeWords(draftKeyIn(key));
+  takeWords(key === VOZUD ? keyExpected() : chatDraftKey(key, currentWith(key)));
   await drawn;
   if (open !== key || !frame) return;
   const rowOf = () => document.querySelector<HTMLElement>("#wx-rows > .on button");
@@ -152,6 +152,7 @@ export async function a2aOpenConv(key: string): Promise<void> {
  */
 export function conversationEnded(key: string, isHere: boolean): void {
   const wasOpen = isOpen(key, isPhonePage());
+  forgetReads();
   if (chat._a2aPeer === key) chat._a2aPeer = VOZUD;
   if (!isHere) return;
   if (wasOpen) replacePage("#/chat");
@@ -160,6 +161,7 @@ export function conversationEnded(key: string, isHere: boolean): void {
 
 /** It was ended elsewhere. What was typed for it goes on in the owner's conversation with their Vozud. */
 export const conversationGone = onceEach(async (key: string, name: string): Promise<void> => {
+  forgetReads();
   const { conv_id } = await readConversation("", "", 1);
   const left = chatDraftsFor(key);
   for (const draft of left) chatDraftMove(draft, chatDraftKey(VOZUD, conv_id));
@@ -172,15 +174,6 @@ export const conversationGone = onceEach(async (key: string, name: string): Prom
   if (phone) replacePage(`#/chat/${VOZUD}`);
   else await a2aOpenConv(VOZUD);
 });
-
-/** Where the conversation that opens keeps its drafts, as far as anybody knows before it is read. */
-function draftKeyIn(key: string): string {
-  const current = chat._sessList.find((session) => session.current && session.agent === key);
-  const conv = current && sessParseId(current.id)?.conv;
-  if (key !== VOZUD) return chatDraftKey(key, conv);
-  const organization = vozudOrganizationID();
-  return chatDraftKey(VOZUD, organization ? `org:${organization}` : conversationKept() || conv);
-}
 
 /**
  * From the contacts, a conversation's own window or any other page, the way to a conversation is its address. An

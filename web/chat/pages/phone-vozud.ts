@@ -27,7 +27,7 @@ const phone: Layout = {
   onScreen: mOnVozudConv,
   strip: mVozudHeadLineHTML,
   composer: (draftKey) => phoneComposer({ ...COMPOSER, draftKey, send: on.mSendVozud() }),
-  taken: mConvTitleSync,
+  shows: mConvTitleSync,
   // Between the steps of a turn the page's own poll is often enough.
   pollDelay: (delay) => (delay === STREAM_POLL_MS ? delay : 0),
 };

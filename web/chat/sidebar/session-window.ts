@@ -17,6 +17,7 @@ import { replacePage } from "../../core/surfaces/history";
 import { openMenu } from "../../core/surfaces/menu";
 import { messageOf, toast } from "../../core/toasts/toast";
 import { chatDraftMove, chatDraftsFor } from "../composer/drafts";
+import { forgetReads } from "../conversation/as-it-was";
 import {
   isAskedFor,
   keepUntilOpened,
@@ -279,6 +280,7 @@ async function vozudSessDelete(conv: string): Promise<void> {
   );
   if (current_id === undefined) return waits() ? back() : undefined;
   toast("已删除");
+  forgetReads();
   sessRefresh();
   const next = sessParseId(current_id);
   // What was typed there goes on in the current one, also if that was another one before.

@@ -13,11 +13,12 @@ import { api, say } from "../../core/requests/daemon";
 import { staying } from "../../core/scrolling/stay-put";
 import { fit } from "../../core/shape";
 import { stored } from "../../core/stored";
+import { isThere, noteCurrent } from "../conversation/as-it-was";
 import { newConversations } from "../conversation/new-conversations";
 import { vozudOrganizationID } from "../conversation/paging";
 import { oneTabStop } from "../list/one-tab-stop";
 import { unreadMark } from "../people/badges";
-import { agentKey, sessIdFor, sessParseId } from "../people/conversations";
+import { sessIdFor, sessParseId } from "../people/conversations";
 import { ORG_SESSIONS, SESSIONS, type SessionRow } from "../records";
 import { chat, VOZUD } from "../state";
 import { conversationKept } from "../vozud/read";
@@ -73,6 +74,7 @@ async function readSessions(): Promise<void> {
   if (!reply) return counted ? undefined : sayUnread();
   const { sessions, total, unread_total } = fit(SESSIONS, reply);
   chat._sessList = sessions;
+  for (const { id, current } of sessions) if (current) noteCurrent(id);
   counted = { total, unread: unread_total };
   takeOrganizations(await organizations);
   showEnteredOrganization();
@@ -134,7 +136,7 @@ function personalRows(total: number): Row[] {
   return rows.length > 0 ? rows : [{ key: "none", markup: none }];
 }
 
-/** New conversations, which the daemon doesn't list: the one on screen, and those in which something waits. */
+/** New conversations, which the daemon doesn't list: the one on screen, and those in which something waits. An agent may be gone. */
 function unlistedRows(): Row[] {
   const known = newConversations().filter((id) => isThere(sessParseId(id)!.partner));
   const shown = chat._sessMode && chat._sessDraft === chat._sessCur ? chat._sessDraft : "";
@@ -143,12 +145,6 @@ function unlistedRows(): Row[] {
     .filter((id) => !chat._sessList.some((row) => row.id === id))
     .map((id) => draftRow(id, id === shown));
 }
-
-/** An agent may have been deleted since. */
-const isThere = (agent: string): boolean =>
-  agent === VOZUD ||
-  chat._askedAt.agents === 0 ||
-  chat._myAgents.some(({ name }) => agentKey(name) === agent);
 
 function organizationRows(): Row[] {
   const rows = chat._sessOrgs.slice(0, _sessOrgLimit).map(organizationRow);

@@ -11,6 +11,7 @@ import { toast } from "../../core/toasts/toast";
 import { t } from "../../core/words/labels";
 import { chatDraftMove } from "../composer/drafts";
 import { inOrder } from "../composer/in-order";
+import { noteCurrent } from "../conversation/as-it-was";
 import { noteNewConversation } from "../conversation/new-conversations";
 import { takesFiles } from "../message/outbox";
 import { agentOf, draftKeyOf, partnerName, sessIdFor, sessParseId } from "../people/conversations";
@@ -54,6 +55,7 @@ export async function switchTo(id: string, isInTurn = false): Promise<void> {
     // Without an answer it may be the current one all the same.
     if (isDefinite(failure) || !(await canBeUsed(id))) throw failure;
   }
+  noteCurrent(id);
 }
 
 /** Waits only briefly: a conversation of the Vozud can be read whether or not the daemon answers. */
@@ -105,7 +107,9 @@ export async function askForNewConversation(
       return conv_id && messages.length === 0 ? sessIdFor(agent, conv_id) : undefined;
     }),
   );
-  if (id) noteNewConversation(id);
+  if (!id) return undefined;
+  noteNewConversation(id);
+  noteCurrent(id);
   return id;
 }
 

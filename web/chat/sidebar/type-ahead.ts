@@ -21,7 +21,7 @@ import { WRITES_MS } from "../composer/free";
 import { keptWordsGrow } from "../composer/kept-words";
 import { rewrite } from "../composer/part";
 import { isByFinger } from "../conversation/next-letter";
-import { release, sayUnseen } from "../message/outbox";
+import { putBack, release, sayUnseen } from "../message/outbox";
 import { inConversation, isNameOf, partnerName, partnerOf } from "../people/conversations";
 
 const ID = "type-ahead";
@@ -50,6 +50,8 @@ export function typeAhead(draftKey: string, begins = true): void {
 
 /** Whoever opens a conversation begins to type at once, unless they are busy with something else, or have only tapped on it. */
 export function takeWords(draftKey: string): void {
+  // What was typed for the one before stays there.
+  if (standIn()?.dataset.draftKey !== draftKey) endTypeAhead();
   if (isByFinger() || document.activeElement?.closest(`input, textarea:not(#${ID}), [role=dialog]`)) return;
   const composer = composersOf(draftKey).find((input) => input.id !== ID && !input.closest("[inert]"));
   if (composer) return composer.focus({ preventScroll: true });
@@ -83,6 +85,7 @@ export function endTypeAhead(draftKey = standIn()?.dataset.draftKey): void {
   const field = standIn();
   if (!field || field.dataset.draftKey !== draftKey) return;
   field.remove();
+  putBack();
   if (!isHeldBack) return;
   const name = partnerName(partnerOf(draftKey!));
   const where = inConversation(draftKey!);

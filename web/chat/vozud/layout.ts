@@ -15,7 +15,7 @@ export interface Layout {
   strip(): Markup;
   composer(draftKey: string, d: MainChatState): ComposerForm;
   /** After every read of the owner's own conversation. */
-  taken?(d: MainChatState): void;
+  shows?(d: MainChatState): void;
   drawn?(d: MainChatState): void;
   /** How soon to read again after this read; 0 leaves it to the page's poll. */
   pollDelay(delay: number): number;

@@ -10,12 +10,13 @@ import { toast } from "../../core/toasts/toast";
 import { t } from "../../core/words/labels";
 import { chatDraftMove } from "../composer/drafts";
 import { type History, historyOf } from "../composer/history";
+import { currentWith, forgetReads, noteCurrent } from "../conversation/as-it-was";
 import { followLinkedMessage } from "../conversation/linked-message";
 import { needsRead } from "../conversation/new-conversations";
 import { type Paging, readBackAtTop, vozudOrganizationID } from "../conversation/paging";
 import { chatLiveConnected } from "../message/push";
 import { chatStreamOn } from "../message/streaming";
-import { chatDraftKey } from "../people/conversations";
+import { chatDraftKey, sessIdFor } from "../people/conversations";
 import { MAIN_CHAT, type MainChatState, type OwnerMsg } from "../records";
 import { chat, VOZUD } from "../state";
 
@@ -51,6 +52,13 @@ export function keepTo(conv = ""): void {
 
 export const conversationKept = (): string => addressQuery().get("conv") || kept;
 
+/** The key of the drafts of the one that opens, as far as anybody knows before it is read. */
+export function keyExpected(): string {
+  const organization = vozudOrganizationID();
+  const conv = organization ? `org:${organization}` : conversationKept() || currentWith(VOZUD);
+  return chatDraftKey(VOZUD, conv);
+}
+
 /** One read; null when the owner has opened another conversation meanwhile. */
 export async function readMainChat(limit: number): Promise<MainRead | null> {
   const organization = vozudOrganizationID();
@@ -63,11 +71,14 @@ export async function readMainChat(limit: number): Promise<MainRead | null> {
   });
   if (!d || organization !== vozudOrganizationID()) return null;
   const outdated = !organization && conv !== conversationKept() && d.conv_id !== conversationKept();
-  return outdated ? null : { ...d, limit };
+  if (outdated) return null;
+  if (!organization) kept ||= d.conv_id;
+  return { ...d, limit };
 }
 
 /** Another tab or device has deleted the conversation on screen: what was typed there goes on in the current one. */
 async function currentInPlaceOf(conv: string, limit: number): Promise<MainChatState | null> {
+  forgetReads();
   const current = await readConversation("", "", limit);
   if (conv !== conversationKept()) return null;
   chatDraftMove(chatDraftKey(VOZUD, conv), chatDraftKey(VOZUD, current.conv_id));
@@ -90,7 +101,9 @@ export async function readConversation(
     if (conv) query.set("conv", conv);
     query.set("limit", String(limit));
   }
-  return fit(MAIN_CHAT, await api(`/api/autonomy/chat?${query}`));
+  const d = fit(MAIN_CHAT, await api(`/api/autonomy/chat?${query}`));
+  if (!organization) noteCurrent(sessIdFor(VOZUD, d.current_conv_id));
+  return d;
 }
 
 /** What the owner has said there. */
@@ -148,7 +161,6 @@ export const mainPaging: Paging<MainRead> = {
   limit: () => mainWindow.limit,
   apply(d) {
     if (vozudOrganizationID()) return false;
-    kept ||= d.conv_id;
     followLinkedMessage();
     return applyWindow(d);
   },

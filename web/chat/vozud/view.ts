@@ -22,7 +22,7 @@ import {
   waitingDots,
 } from "../message/streaming";
 import { a2aMarkVozudRead } from "../people/badges";
-import { chatDraftKey } from "../people/conversations";
+import { chatDraftKey, conversationOf } from "../people/conversations";
 import type { MainChatState } from "../records";
 import { chat, VOZUD } from "../state";
 import { ProcessPanel, stopTurn } from "../steps/panel";
@@ -31,7 +31,16 @@ import { vozudOnboardingHTML } from "./distillation";
 import { notificationOwnerContext, notificationOwnerIsHistorical } from "./earlier";
 import { idOf, type Layout } from "./layout";
 import { vozudOrganizationBar, vozudOrganizationEmptyHTML } from "./organization";
-import { chatVozudPollDelay, type MainRead, mainPaging, mainWindow, ownWordsIn, readMainChat } from "./read";
+import {
+  chatVozudPollDelay,
+  keepTo,
+  keyExpected,
+  type MainRead,
+  mainPaging,
+  mainWindow,
+  ownWordsIn,
+  readMainChat,
+} from "./read";
 import { messageRows } from "./rows";
 import { isStopping, turnRuns } from "./stop";
 
@@ -58,19 +67,24 @@ function vozudIn(layout: Layout): ConversationKind<MainRead> {
     paging: mainPaging,
     read: (_, limit) => readMainChat(limit),
     taken(d) {
-      const organization = vozudOrganizationID();
-      chat._vozudLastMsgs = d.messages;
-      chat._vozudConvId = organization ? "" : d.conv_id;
       turnRuns(d);
       chatStreamLanded(bubble, d);
-      if (organization) return chatLiveStop();
+      if (vozudOrganizationID()) return chatLiveStop();
       const viewing = () => layout.onScreen() && !vozudOrganizationID();
       const write = (text: string) => chatStreamPatch(bubble, { streaming_text: text });
       const turn = d.streaming && d.streaming_since;
       const rerender = () => renderMainChat(layout, true);
       chatLiveFollow({ conv: d.conv_id, turn, write, viewing, rerender });
-      layout.taken?.(d);
     },
+    shows(d) {
+      const organization = vozudOrganizationID();
+      chat._vozudLastMsgs = d.messages;
+      chat._vozudConvId = organization ? "" : d.conv_id;
+      if (!organization) layout.shows?.(d);
+    },
+    expected: keyExpected,
+    atRest: (d) => ({ ...d, processing: false }),
+    stay: (draftKey) => keepTo(conversationOf(draftKey).conv),
     said: ownWordsIn,
     head: layout.head,
     strips: (d) =>

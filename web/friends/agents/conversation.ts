@@ -3,11 +3,12 @@
 
 import { desktopComposer } from "../../chat/composer/desktop";
 import { chatDraftMove, chatDraftsFor } from "../../chat/composer/drafts";
-import { historyOf } from "../../chat/composer/history";
+import { historyIn, historyOf } from "../../chat/composer/history";
 import { composerHostFill, composerHostHTML } from "../../chat/composer/host-chip";
 import { phoneComposer } from "../../chat/composer/phone";
 import { answerHTML, chatQuoteHTML } from "../../chat/composer/quotes";
 import { chatOwnerAttPayload } from "../../chat/composer/tray";
+import { noteCurrent } from "../../chat/conversation/as-it-was";
 import type { PlacedRow } from "../../chat/conversation/latest-first";
 import { followLinkedMessage, wantedMessage } from "../../chat/conversation/linked-message";
 import { chatPageApply, chatPageState, pagesOf } from "../../chat/conversation/paging";
@@ -19,7 +20,7 @@ import {
   refreshConversation,
 } from "../../chat/conversation/view";
 import { agentReplyInner } from "../../chat/message/attachments";
-import { channel, chatSend, on as outbox } from "../../chat/message/outbox";
+import { channel, chatSend, on as outbox, sentTo } from "../../chat/message/outbox";
 import { bubbleRow, metaLine, ownerBubble } from "../../chat/message/row";
 import { rowsSentTo } from "../../chat/message/sent-rows";
 import { waitingDots } from "../../chat/message/streaming";
@@ -105,8 +106,10 @@ function agentIn(phone: boolean): ConversationKind<AgentConversation> {
     taken(d, key) {
       followLinkedMessage();
       keepSentence(draftKeyOf(agentOf(key), d), phone);
-      if (phone) drawTitle(d, key);
+      noteCurrent(sessIdFor(key, d.conv_id));
     },
+    shows: phone ? drawTitle : undefined,
+    atRest: (d) => ({ ...d, busy: false }),
     said: ownWordsIn,
     head: phone ? undefined : desktopHead,
     rows(d, key) {
@@ -131,13 +134,14 @@ function agentIn(phone: boolean): ConversationKind<AgentConversation> {
 const composerOn = () => document.querySelector<HTMLTextAreaElement>("#myag-input, #m-ag-input");
 
 /**
- * The address names one of the agent's conversations, and the daemon has answered with another, which is the current one by now.
- * What is shown stays until its owner is back.
+ * The daemon has answered with another of the agent's conversations, which is the current one by now. If the address names the one
+ * that is shown, that stays until its owner is back, and if they have just said something there, it becomes the current one again.
  */
 function isOvertaken({ conv_id }: AgentConversation, key: string): boolean {
-  const own = sessParseId(chat._sessCur);
-  const isShown = composerOn()?.dataset.draftKey === chatDraftKey(key, own?.conv);
-  return chat._sessMode && isShown && conv_id !== own?.conv;
+  const shown = composerOn()?.dataset.draftKey ?? "";
+  if (partnerOf(shown) !== key || shown === chatDraftKey(key, conv_id)) return false;
+  const isNamed = chat._sessMode && shown === chatDraftKey(key, sessParseId(chat._sessCur)?.conv);
+  return isNamed || sentTo(shown).some(({ state }) => state === "waiting" || state === "leaving");
 }
 
 /** Agents hear and show only their current conversation, which may be another one by now. An order does this in its turn. */
@@ -327,7 +331,10 @@ function composerOf(d: AgentConversation, name: string, phone: boolean): Compose
 channel("ag", {
   async post({ to, body, files }, stop) {
     const { partner, conv } = conversationOf(to);
-    await makeCurrent(sessIdFor(partner, conv), true);
+    const id = sessIdFor(partner, conv);
+    // It was written in what stood there from before, and another device has opened another one since.
+    if (historyIn(to)?.isShut) await switchTo(id, true);
+    else await makeCurrent(id, true);
     return say(`${pathOf(agentOf(partner))}/chat`, { body, ...chatOwnerAttPayload(files) }, stop);
   },
   async history(to, limit = 50) {

@@ -236,7 +236,7 @@ async function myAgentDelete(name: string): Promise<void> {
   if (!(await confirmDelete(name, DESKTOP))) return;
   if (!(await remove(name))) return;
   if (form.isConnected) closeDrawer();
-  if (chat._a2aPeer === agentKey(name)) conversationEnded(agentKey(name), isHere());
+  conversationEnded(agentKey(name), isHere());
   await myAgentsRefresh();
   a2aRenderList();
 }
