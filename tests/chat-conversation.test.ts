@@ -161,6 +161,62 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
   });
 }
 
+test.describe("another device has opened another conversation since this one was open", () => {
+  test.use(phone);
+  const AGENT = "ag_译者";
+  const input = (page: Page) => page.locator("[data-conversation] ~ * textarea");
+  const elsewhere = (page: Page, id: string) =>
+    page.request.post(`/api/chat/sessions/${encodeURIComponent(id)}/switch`);
+  /** Back in the conversation, which shows as it was. */
+  async function comeBack(page: Page, daemon: Daemon, partner: string, path: string): Promise<void> {
+    await daemon.overrule({ method: "GET", path, held: true });
+    await page.goto(`/#/chat/${encodeURIComponent(partner)}`);
+  }
+
+  test("with the Vozud that one comes, unless its owner has begun to write", async ({ page, daemon }) => {
+    const path = "/api/autonomy/chat";
+    await page.goto("/#/chat/__vozud__");
+    await expect(messages(page)).toContainText("补好了");
+    await page.goto("/#/");
+    await elsewhere(page, "vozud:shanghai");
+    await comeBack(page, daemon, "__vozud__", path);
+    await expect(messages(page)).toContainText("补好了");
+    await daemon.clear();
+    await expect(messages(page)).toContainText("植物园要走很久吗");
+
+    await page.goto("/#/");
+    await elsewhere(page, "vozud:today");
+    await comeBack(page, daemon, "__vozud__", path);
+    await expect(messages(page)).toContainText("植物园要走很久吗");
+    await input(page).pressSequentially("那就");
+    await daemon.clear();
+    await expect(page.locator("[inert]")).toHaveCount(0);
+    await input(page).pressSequentially("去植物园");
+    await page.getByRole("button", { name: "发送", exact: true }).click();
+    await expect(message(page, "那就去植物园")).toHaveCount(1);
+    const said = async () => (await daemon.requests(path)).filter(({ method }) => method === "POST");
+    await expect.poll(said).toMatchObject([{ body: { body: "那就去植物园", conv_id: "shanghai" } }]);
+  });
+
+  test("what was said to an agent is said where it stood", async ({ page, daemon }) => {
+    const path = `/api/a2a/agents/${encodeURIComponent("译者")}/messages`;
+    const current = async () => (await (await page.request.get(path)).json()).conv_id;
+    await page.goto(`/#/chat/${encodeURIComponent(AGENT)}`);
+    await expect(messages(page)).toContainText("把这份合同翻成英文");
+    await page.goto("/#/");
+    const here = await current();
+    await page.request.post("/api/chat/sessions/new", { data: { agent: AGENT } });
+    expect(await current()).not.toBe(here);
+    await comeBack(page, daemon, AGENT, path);
+    await input(page).fill("第 7 条再看看");
+    await page.getByRole("button", { name: "发送", exact: true }).click();
+    await daemon.clear();
+    await expect.poll(current).toBe(here);
+    await expect(message(page, "第 7 条再看看")).toHaveCount(1);
+    await expect(messages(page)).toContainText("把这份合同翻成英文");
+  });
+});
+
 test("what was open before can be read without an answer, and nothing comes back of what is gone", async ({
   page,
   daemon,
