@@ -16,7 +16,7 @@ import { isPhonePage } from "../../core/layout";
 import { draw, drawChanged, html, type Markup, nothing } from "../../core/markup";
 import { pageAfter, type Stop } from "../../core/page";
 import { showFailure } from "../../core/page-parts/show";
-import type { ApiError } from "../../core/requests/daemon";
+import { type ApiError, isOffline } from "../../core/requests/daemon";
 import { setAside } from "../../core/requests/unsaved";
 import { bringToMiddle } from "../../core/scrolling/bring-to-middle";
 import {
@@ -285,7 +285,8 @@ export function conversationView<D extends Messages>(kind: ConversationKind<D>):
       showUnread(pane, key, failure, () => render(key, false));
     } else if (asItWas) {
       takePresses(true);
-      toast(t("新消息没读到：{message}", { message: messageOf(failure) }), "error");
+      // While the owner's computer is offline, every page says so.
+      if (!isOffline(failure)) toast(t("新消息没读到：{message}", { message: messageOf(failure) }), "error");
     }
   }
 
