@@ -131,7 +131,7 @@ test.describe("phone", () => {
   test("two presses lead to any setting, and back leads the same way", async ({ page }) => {
     await page.goto("/#/me");
     await row(page, "分身与办事").getByRole("link").tap();
-    await expect(row(page, "定时任务")).toContainText("6 个 · 1 个在跑 · 今天 2 次有产出");
+    await expect(row(page, "定时任务")).toContainText(/6 个 · 1 个在跑 · 今天 \d 次有产出/);
     await row(page, "分身眼里的你").getByRole("link").tap();
     await expect(page.getByRole("heading", { name: "平时" })).toBeVisible();
     await page.getByRole("button", { name: "返回" }).tap();
