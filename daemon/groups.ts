@@ -37,7 +37,8 @@ function summaryOf(group: Group): GroupSummary {
     mine: isMine(group),
     left: left_reason !== "",
     left_reason,
-    last_ts: last ? Date.parse(last.ts) : 0,
+    // Nobody looks for a new one below those of last year.
+    last_ts: Date.parse(last?.ts ?? group.founded),
     last_body: text && last?.dir === "in" ? `${speaker}：${text}` : text,
     last_artifact: last?.artifact_name ?? "",
     last_recalled: last?.recalled ?? false,

@@ -39,6 +39,24 @@ test("a scene runs, asks before it sends, and keeps its method when the owner wa
   await expect(run(page).locator(".scn-steps")).toContainText("找出要用到的");
 });
 
+test("a run that asks while its owner is elsewhere is unread until they have seen it", async ({
+  page,
+  daemon,
+}) => {
+  const unread = async () => (await (await page.request.get("/api/a2a/unread")).json()).vozud;
+  await page.goto("/#/matters");
+  await daemon.play("scenes.begin", { id: "scene-invoices" });
+  await daemon.wait(6000);
+  expect(await unread()).toBe(1);
+  await follow(page, "#/chat/__vozud__");
+  await expect.poll(unread).toBe(0);
+  // How it ends is seen as it comes.
+  await button(page, "确认").click();
+  await daemon.wait(5000);
+  await expect(run(page)).toContainText("他回了一个“好”");
+  await expect.poll(unread).toBe(0);
+});
+
 test("what a run asks stays inside its bubble in a narrow window", async ({ page, daemon }) => {
   await page.setViewportSize({ width: 844, height: 800 });
   await page.goto("/#/chat/__vozud__");

@@ -167,6 +167,15 @@ test("the first browser is let in, the next one needs the password", async ({ br
     const later = await next.context().newPage();
     await later.goto(url!);
     await expect(later.getByLabel("密码")).toBeVisible();
+
+    // Whoever knew the old password is out, and whoever has set the new one isn't.
+    const inbox = new URL("/api/inbox", url).href;
+    await request.post(new URL("/api/auth/login", url).href, { data: { password } });
+    expect((await request.get(inbox)).status()).toBe(200);
+    const own = first.context().request;
+    await own.post(new URL("/api/auth/password", url).href, { data: { old: password, new: "月亮湖边12" } });
+    expect((await request.get(inbox)).status()).toBe(401);
+    expect((await own.get(inbox)).status()).toBe(200);
   } finally {
     program.kill();
   }

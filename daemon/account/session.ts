@@ -160,11 +160,14 @@ post("/api/auth/login", ({ request, body }) => {
   return answer;
 });
 
-post("/api/auth/password", ({ body }) => {
+post("/api/auth/password", ({ request, body }) => {
   const { old, new: wanted } = fields(body, { old: "", new: "" });
   if (old !== access.password) throw refuse(403, "当前密码不对");
   if (wanted.length < 6) throw refuse(400, "新密码至少 6 位");
   access.password = wanted;
+  // Whoever got in with the old one is out.
+  const own = sessionOf(request);
+  for (const session of sessions) if (session !== own) sessions.delete(session);
 });
 
 post("/api/auth/logout", ({ request }) => {

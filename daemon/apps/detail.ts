@@ -13,6 +13,7 @@ import { writtenBy } from "../wiki";
 import { lakeOf, moveCursor, progressOf } from "./cursors";
 import { homeApp } from "./home";
 import { published } from "./publishing";
+import { endSharing } from "./sharing";
 import { type InstalledApp, installed, installedApp, processing, removeApp, startRun } from "./store";
 
 const PROMPTS: Readonly<Record<string, string>> = {
@@ -142,6 +143,7 @@ remove("/api/apps/:name", ({ params }) => {
   const deleted_collectors = onlyFor(app);
   for (const source of deleted_collectors) dropCollector(source);
   removeApp(app.name);
+  endSharing(app.name);
   return { deleted_collectors };
 });
 

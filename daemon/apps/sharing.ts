@@ -148,6 +148,13 @@ function linkOf(name: string): PublicLink {
   return link;
 }
 
+/** Installed anew, it must not be open to those who saw the old one. */
+export function endSharing(name: string): void {
+  grants.delete(name);
+  links.set(name, { enabled: false, views: 0, likes: 0, shares: 0, comments: [] });
+  for (const copy of hosted.keys()) if (copy.endsWith(`/${name}`)) hosted.delete(copy);
+}
+
 onBlank(() => {
   grants.clear();
   hosted.clear();

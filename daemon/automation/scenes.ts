@@ -5,8 +5,9 @@
 //   scenes.begin   {id, script?}   a scene starts by itself
 
 import type { SceneCheck, ScenePick, ScenePool, SceneRun } from "../../web/automation/scenes/records";
+import type { OwnerMsg } from "../../web/chat/records";
 import { apps, runs as castRuns, scenes } from "../cast";
-import { current } from "../chat/history";
+import { type Conversation, current } from "../chat/history";
 import { tell } from "../chat/push";
 import { after, ago, now, stamp } from "../clock";
 import { isConnected } from "../connections/accounts";
@@ -348,6 +349,8 @@ interface Running {
   run: SceneRun;
   readonly left: Stage[];
   callOff: () => void;
+  /** Where its owner reads of it. */
+  place?: { readonly conversation: Conversation; readonly message: OwnerMsg };
 }
 const runs = new Map<string, Running>();
 
@@ -373,18 +376,44 @@ const EMPTY: Omit<SceneRun, "id"> = {
 const agreed = ({ uses }: ScenePick, off: readonly number[] = []): SceneRun["auth"] =>
   uses.filter((_, i) => !off.includes(i)).map(({ text }) => ({ label: text, note: "" }));
 
+const BEGUN = "开始办了…";
+/** What stands in the lists for a run. */
+const inShort = ({ status, asking, output, reason }: SceneRun): string =>
+  ({ asking, scoping: "要处理哪些，等你来挑。", ok: output, fail: reason, stopped: reason || "停下了。" })[
+    status
+  ] ?? BEGUN;
+
+/** What the owner has to decide, or how it ended; nothing while it works, or once they have stopped it. */
+const newsOf = ({ status, asking, scope }: SceneRun): string =>
+  ["running", "stopped"].includes(status) ? "" : JSON.stringify([status, asking, scope]);
+
+/** A run that asks or has ended is news like any answer. Else its owner would think that all has been sent. */
+function enter(running: Running, stage: Partial<SceneRun>): void {
+  const before = newsOf(running.run);
+  running.run = { ...running.run, ...stage };
+  const { run, place } = running;
+  if (!place) return;
+  const { conversation, message } = place;
+  const news = newsOf(run);
+  const body = inShort(run);
+  if (body === message.body && news === before) return;
+  message.body = body;
+  if (news && news !== before) conversation.unread++;
+  tell(conversation, "history");
+}
+
 /** Goes on to the next stage, and from there by itself until the owner is asked. */
 function goOn(running: Running): void {
   running.callOff();
   const next = running.left.shift();
   if (!next) return;
   const { ms, ...stage } = next;
-  running.run = { ...running.run, ...stage };
+  enter(running, stage);
   if (ms) running.callOff = after(ms, () => goOn(running));
 }
 
-function begin(card: string, script = SCRIPT_OF[card] ?? "asks", id = newId("scene-run")): Running {
-  const running = {
+function newRun(card: string, script = SCRIPT_OF[card] ?? "asks", id = newId("scene-run")): Running {
+  const running: Running = {
     card,
     started: stamp(),
     run: { id, ...EMPTY },
@@ -392,12 +421,11 @@ function begin(card: string, script = SCRIPT_OF[card] ?? "asks", id = newId("sce
     callOff: () => {},
   };
   runs.set(id, running);
-  goOn(running);
   return running;
 }
 
 /** The run that stands in one of the sample conversations ended long ago. */
-const past = begin(scenes.weekAhead.id, "asks", castRuns.weekAhead.id);
+const past = newRun(scenes.weekAhead.id, "asks", castRuns.weekAhead.id);
 while (past.left.length > 0) goOn(past);
 Object.assign(past.run, {
   auth: agreed(pool.picks.find(({ id }) => id === scenes.weekAhead.id)!),
@@ -405,19 +433,24 @@ Object.assign(past.run, {
   draft_state: "saved",
 });
 
-/** The owner's word and the run stand in the conversation that is current. */
-function sayInChat({ title }: { title: string }, card: string, run: string): void {
+/** Starts it. The owner's word and the run stand in the conversation that is current. */
+function begin({ id, title }: ScenePick, script?: string): Running {
+  const running = newRun(id, script);
   const conversation = current();
-  const quote = { kind: "scene", body: title, scene_id: card, scene_quote: title };
+  const quote = { kind: "scene", body: title, scene_id: id, scene_quote: title };
   conversation.messages.push({ ts: stamp(), dir: "in", ...quote });
-  conversation.messages.push({
+  const message: OwnerMsg = {
     ts: stamp(),
     dir: "out",
     kind: "scene-run",
-    body: "开始办了…",
-    scene_run: run,
-  });
+    body: BEGUN,
+    scene_run: running.run.id,
+  };
+  conversation.messages.push(message);
   tell(conversation, "history");
+  running.place = { conversation, message };
+  goOn(running);
+  return running;
 }
 
 const pickOf = (id: string): ScenePick =>
@@ -430,11 +463,9 @@ const runOf = (id: string | null): Running => known(runs.get(id ?? ""), "这次�
 onBlank(() => {
   pool.picks = [];
 });
-onPlay("scenes.begin", ({ id, script }: { id: string; script?: string }) => {
-  const { run } = begin(id, script);
-  sayInChat(pickOf(id), id, run.id);
-  return { id: run.id };
-});
+onPlay("scenes.begin", ({ id, script }: { id: string; script?: string }) => ({
+  id: begin(pickOf(id), script).run.id,
+}));
 
 /** By what scenes call a source: the connections that give it, any one of which will do. */
 const SOURCES: Readonly<Record<string, readonly string[]>> = {
@@ -480,9 +511,8 @@ get("/api/scenes/check", ({ query }): SceneCheck => {
 post("/api/scenes/run", ({ body }): SceneRun => {
   const { id, off } = fields(body, { id: "" }, { off: [] as number[], mk_app: false });
   const one = pickOf(id);
-  const { run } = begin(id);
+  const { run } = begin(one);
   run.auth = agreed(one, off);
-  sayInChat(one, id, run.id);
   if (one.freq === "一次") pool.picks = pool.picks.filter((other) => other !== one);
   if (one.pinned) one.watching = true;
   return run;
@@ -514,7 +544,7 @@ post("/api/scenes/run/stop", ({ body }) => {
 function stop(running: Running, reason: string): void {
   running.callOff();
   running.left.length = 0;
-  running.run = { ...running.run, status: "stopped", reason, live: [] };
+  enter(running, { status: "stopped", reason, live: [] });
 }
 
 const PHONE = `<svg xmlns="http://www.w3.org/2000/svg" width="270" height="480"><rect width="270" height="480" fill="#f4f3ee"/><rect width="270" height="60" fill="#5ea8a7"/><rect x="30" y="180" width="210" height="44" rx="8" fill="#fff" stroke="#c6bfa9"/><rect x="30" y="244" width="210" height="44" rx="8" fill="#2f7675"/></svg>`;

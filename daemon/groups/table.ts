@@ -2,6 +2,7 @@
 
 import type { GroupView } from "../../web/groups/records";
 import { owner } from "../cast";
+import { stamp } from "../clock";
 import { onBlank } from "../controls";
 import type { Message } from "../friends/messages";
 import { known } from "../lists";
@@ -61,6 +62,7 @@ export interface Group {
   readonly gid: string;
   name: string;
   founder: Member;
+  readonly founded: string;
   admins: string[];
   members: Member[];
   /** Members who haven't come in yet. */
@@ -101,6 +103,7 @@ type New = Pick<Group, "gid" | "name" | "founder" | "members"> &
   Partial<Omit<Group, "profile" | "local">> & { profile?: Partial<Profile>; local?: Partial<Local> };
 
 export const newGroup = ({ profile, local, ...group }: New): Group => ({
+  founded: stamp(),
   admins: [],
   invited: new Set(),
   version: 1,
