@@ -141,6 +141,24 @@ test("the list stays where it is while the owner goes from mission to mission", 
   await expect(reading(page)).toContainText("议价");
 });
 
+test("work that one took on is told as one's own, beside the list that has it", async ({ page, daemon }) => {
+  const taken = (status: string) =>
+    mission(status, { from: LIN, to: OWNER, history: [{ status, ts: at(1) }] });
+  const received = [taken("in_progress"), taken("accepted")];
+  await daemon.overrule({ path: "/api/a2a/missions", body: { sent: [mission("open")], received } });
+  await page.goto(`/#/tasks/detail/${encodeURIComponent("id/in_progress")}`);
+  await expect(reading(page)).toContainText("你接单 · 进行中");
+  await expect(reading(page)).not.toContainText("对方");
+  await expect(page.getByRole("button", { name: "我接的", exact: true })).toHaveAttribute(
+    "aria-current",
+    "true",
+  );
+  // Its payment waits for the friend.
+  await open(page, "accepted");
+  await expect(reading(page).getByRole("heading", { name: "accepted" })).toBeVisible();
+  await expect(reading(page)).not.toContainText("待你");
+});
+
 test("missions that can't be read aren't called none", async ({ page, daemon }) => {
   await daemon.overrule({ path: "/api/a2a/missions", status: 500, body: { error: "账本锁着" } });
   await page.goto("/#/tasks/detail/t1");

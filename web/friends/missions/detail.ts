@@ -11,10 +11,9 @@ import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
 import { collapseB64, fmtHM, fmtShortDay, timeOf } from "../../core/words/format";
 import { MISSION_RELATED, type Mission, type MissionRelatedMessage } from "../records";
-import { _missionStatusLabel, missionTone } from "./status";
+import { _missionStatusLabel, type Direction, missionTone } from "./status";
 import { _missionTimeline } from "./timeline";
 
-export type Direction = "sent" | "received";
 export const DIRECTIONS: Readonly<Record<Direction, string>> = { sent: "我发的", received: "我接的" };
 
 const UNTITLED = "(无标题)";
@@ -40,14 +39,14 @@ export function missionHTML(m: Mission, dir: Direction, phone: boolean): Markup 
   const chip = (content: Markup | string) => html`<span class="chip plain">${content}</span>`;
   const budget = m.budget > 0 && chip(_missionBudgetStr(m.budget));
   if (phone)
-    return html`<header class="mission-head"><h1>${missionTitle(m)}</h1><p>${missionPill(m, phone)} ${budget}</p></header>${bodyHTML(m, phone)}`;
+    return html`<header class="mission-head"><h1>${missionTitle(m)}</h1><p>${missionPill(m, phone)} ${budget}</p></header>${bodyHTML(m, dir, phone)}`;
   const due = !!m.deadline && html`截止 <span data-no-i18n>${m.deadline}</span>`;
   const title = m.title || m.goal;
   const soft = html`${missionPill(m, phone)} ${chip(DIRECTIONS[dir])} ${budget} ${due}`;
-  return pageFrame({ title: title || UNTITLED, own: !!title, soft }, bodyHTML(m, phone));
+  return pageFrame({ title: title || UNTITLED, own: !!title, soft }, bodyHTML(m, dir, phone));
 }
 
-function bodyHTML(m: Mission, phone: boolean): Markup {
+function bodyHTML(m: Mission, dir: Direction, phone: boolean): Markup {
   const { id, goal, deliverable, acceptance, status, budget, deadline, to } = m;
   const notice = phone
     ? "👁 只读——想变更状态请在聊天里跟你的分身说"
@@ -70,8 +69,8 @@ function bodyHTML(m: Mission, phone: boolean): Markup {
         html`<ul class="mission-text" data-no-i18n>${acceptance.map((one) => html`<li>${one}</li>`)}</ul>`,
       )
     }
-    ${section("进度", _missionTimeline(m))}
-    ${status === "accepted" && pressable("#/proposals", "mission-release", release)}
+    ${section("进度", _missionTimeline(m, dir))}
+    ${status === "accepted" && dir === "sent" && pressable("#/proposals", "mission-release", release)}
     ${section("任务信息", html`<div class="mission-facts">${figures(facts)}</div>`)}
     <div id="mission-related" data-mission="${id}"></div>`;
 }

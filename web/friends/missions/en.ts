@@ -30,6 +30,7 @@ export const en: Record<string, string> = {
   开放任务: "Open to all",
   任务发出: "Sent",
   "对方接单 · 进行中": "Taken · in progress",
+  "你接单 · 进行中": "Taken by you · in progress",
   "已交付，待验收": "Delivered, waiting for approval",
   验收通过: "Approved",
   已结算到账: "Settled and paid",

@@ -6,7 +6,7 @@ import { html, type Markup, type Part } from "../../core/markup";
 import type { Act } from "../../core/page-parts/buttons";
 import { choiceChips, section, toolbar, wordChoice } from "../../core/page-parts/pages";
 import { dataTable, listRow, statusPill, type Tone } from "../../core/page-parts/pieces";
-import { timeOf } from "../../core/words/format";
+import { DAY_MS, timeOf } from "../../core/words/format";
 import type { DozuvadaEntry } from "../records";
 import { dayAndTime } from "./detail";
 import { missionAddress } from "./status";
@@ -52,7 +52,6 @@ const RANGES = [
   { id: "7d", label: "近 7 天" },
   { id: "30d", label: "近 30 天" },
 ];
-const DAY_MS = 86_400_000;
 
 function passes({ amount, kind, ts }: DozuvadaEntry, { dir, kind: wanted, range }: LedgerFilter): boolean {
   if (dir === "in" && amount <= 0) return false;

@@ -18,16 +18,8 @@ import { api } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
 import { fmtTime } from "../../core/words/format";
 import { MISSION, MISSIONS, type Mission, type MissionLists } from "../records";
-import {
-  _missionBudgetStr,
-  DIRECTIONS,
-  type Direction,
-  missionHTML,
-  missionPill,
-  missionTitle,
-  showRelated,
-} from "./detail";
-import { missionAddress, missionGroup } from "./status";
+import { _missionBudgetStr, DIRECTIONS, missionHTML, missionPill, missionTitle, showRelated } from "./detail";
+import { type Direction, missionAddress, missionGroup } from "./status";
 
 const tasks = { _taskTab: "sent" as Direction, _taskDetailID: "" };
 
@@ -44,9 +36,9 @@ function find(
   return other && { mission: other, dir: "received" };
 }
 
-const tabs = (): Markup => {
+const tabs = (shown = tasks._taskTab): Markup => {
   const choices = (["sent", "received"] as const).map((id) => ({ id, label: DIRECTIONS[id] }));
-  return tabBar("任务汇总", tasks._taskTab, choices, (id) => on.showTasksTab(id as Direction));
+  return tabBar("任务汇总", shown, choices, (id) => on.showTasksTab(id as Direction));
 };
 
 /** The address stays as it is, though nothing is open any more. */
@@ -59,12 +51,12 @@ function showTasksTab(tab: Direction): void {
 
 const GROUPS = ["进行中", "待验收", "已结算"] as const;
 
-function groupRows(missions: readonly Mission[], row: (mission: Mission) => Markup) {
+function groupRows(missions: readonly Mission[], dir: Direction, row: (mission: Mission) => Markup) {
   if (missions.length === 0) return [{ key: "none", markup: html`<div class="empty">暂无任务</div>` }];
   return GROUPS.flatMap((group) => {
     const some = missions.filter(({ status }) => missionGroup(status) === group);
     const markup = section(group, rowList(some.map(row)), { soft: some.length });
-    return some.length > 0 ? [{ key: `${tasks._taskTab} ${group}`, markup }] : [];
+    return some.length > 0 ? [{ key: `${dir} ${group}`, markup }] : [];
   });
 }
 
@@ -114,13 +106,15 @@ const UNREAD = {
 };
 
 function paint({ list, reading, missions }: Columns): void {
-  const { _taskTab: tab, _taskDetailID: open } = tasks;
-  const head = html`<header class="missions-head"><h1>任务汇总</h1><p>来自各会话任务卡 · 只读</p>${tabs()}</header>`;
+  const { _taskTab, _taskDetailID: open } = tasks;
+  const found = missions && open && find(missions, open);
+  // Wherever it was opened from, a mission stands beside the list that has it.
+  const tab = found ? found.dir : _taskTab;
+  const head = html`<header class="missions-head"><h1>任务汇总</h1><p>来自各会话任务卡 · 只读</p>${tabs(tab)}</header>`;
   const row = (mission: Mission) => desktopRow(mission, tab, mission.id === open);
-  const rows = missions ? groupRows(missions[tab], row) : [UNREAD];
+  const rows = missions ? groupRows(missions[tab], tab, row) : [UNREAD];
   drawRows(list, [{ key: "head", markup: head }, ...rows], keepFocus);
   if (!missions) return;
-  const found = open && find(missions, open);
   drawChanged(reading, found ? missionHTML(found.mission, found.dir, false) : NONE_OPEN);
 }
 
@@ -163,7 +157,7 @@ export function mViewTasks(): Promise<void> {
       act: missionAddress(m.id),
     });
   return show(openPage({ title: "任务汇总", back: "#/me", tabs: tabs() }), readMissions, (missions) => {
-    const groups = groupRows(missions[tasks._taskTab], row);
+    const groups = groupRows(missions[tasks._taskTab], tasks._taskTab, row);
     return html`${NOTICE}${groups.map(({ markup }) => markup)}`;
   });
 }

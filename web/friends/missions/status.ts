@@ -2,6 +2,9 @@
 
 import type { Tone } from "../../core/page-parts/pieces";
 
+/** Whether the owner's Vozud has given it to somebody, or has taken it on. */
+export type Direction = "sent" | "received";
+
 interface MissionStatus {
   readonly label: string;
   readonly tone: Tone;

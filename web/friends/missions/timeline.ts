@@ -3,6 +3,7 @@
 import { html, type Markup } from "../../core/markup";
 import { fmtTimeSec } from "../../core/words/format";
 import type { Mission } from "../records";
+import type { Direction } from "./status";
 
 const STEPS = [
   ["assigned", "任务发出"],
@@ -12,16 +13,22 @@ const STEPS = [
   ["settled", "已结算到账"],
 ] as const;
 
+/** In the words for those who do the work themselves. */
+const OWN = new Map([
+  ["对方接单 · 进行中", "你接单 · 进行中"],
+  ["对方婉拒了任务", "你婉拒了任务"],
+]);
+
 type Look = "done" | "now" | "next" | "refused";
 
-export function _missionTimeline({ status, history, ts }: Mission): Markup {
+export function _missionTimeline({ status, history, ts }: Mission, dir: Direction): Markup {
   // Of several entries for one state the latest counts.
   const times = new Map(history.map((entry) => [entry.status, entry.ts]));
   if (!times.get("assigned")) times.set("assigned", ts);
 
   const row = (look: Look, mark: string | number, label: string, state?: string) => {
     const time = state && times.get(state);
-    return html`<li class="${look}" ${look === "now" && html`aria-current="step"`}><i>${mark}</i><time>${!!time && fmtTimeSec(time)}</time><span>${label}</span></li>`;
+    return html`<li class="${look}" ${look === "now" && html`aria-current="step"`}><i>${mark}</i><time>${!!time && fmtTimeSec(time)}</time><span>${(dir === "received" && OWN.get(label)) || label}</span></li>`;
   };
   const rows = () => {
     if (status === "cancelled") return row("refused", "✕", "任务已取消", status);
