@@ -168,7 +168,7 @@ test("a limit that is no plain number is refused, and a small one is shown and c
     ["0", 0],
   ] as const) {
     await field.fill(text);
-    await save.click();
+    await field.press("Enter");
     await expect(save).toHaveCount(0);
     expect((await savedLimits(daemon)).at(-1)).toMatchObject({ by_module: { chat: tokens } });
     await budget.getByRole("button", { name: "设置额度" }).click();

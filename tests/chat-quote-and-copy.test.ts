@@ -472,6 +472,21 @@ test("the owner's own rows out of a spreadsheet have columns, in large type too,
   await expect(composer).toHaveValue(text);
 });
 
+test("code that one has sent keeps its indentation, whatever stands behind its tabs", async ({ page }) => {
+  await page.goto("/#/chat/__vozud__");
+  const composer = page.locator("#vozud-input");
+  for (const [begin, rest] of [
+    ["int a;", "\t// 一\n  int b;\t// 二"],
+    ["list = {", "\n    a: 1,\t// 一\n    b: 2,\t// 二\n}"],
+  ] as const) {
+    await composer.fill(begin + rest);
+    await composer.press("Enter");
+    const bubble = page.locator("#vozud-body .me .wx-bubble").filter({ hasText: begin });
+    await expect(bubble).toBeVisible();
+    expect(await bubble.innerText()).toBe(begin + rest);
+  }
+});
+
 test("the last line of a conversation is copied without the panel below it", async ({ page }) => {
   await page.goto("/#/chat/g_hike0000000000000000000000000000");
   await page.locator(".wx-convb").getByText("带够水，山上没有店").click({ clickCount: 3 });

@@ -2,7 +2,8 @@
 // midnight.
 
 import { latest } from "../../core/asking";
-import { type Exposed, expose } from "../../core/by-name";
+import { type Exposed, expose, theEvent } from "../../core/by-name";
+import { chatEnterSends } from "../../core/input/typing";
 import { html, type Markup, type Part } from "../../core/markup";
 import { btn, pressable } from "../../core/page-parts/buttons";
 import { nameList } from "../../core/page-parts/pieces";
@@ -37,7 +38,7 @@ function bar(used: number, limit: number): Markup {
 
 /** A field for numbers would say nothing of a "20万" that it doesn't take. */
 const field = (id: string, tokens: number, label: string): Markup =>
-  html`<input class="inp" inputmode="decimal" id="${id}" value="${tokToMega(tokens)}" placeholder="留空 = 不限" aria-label="${label}" autocomplete="off">`;
+  html`<input class="inp" inputmode="decimal" id="${id}" value="${tokToMega(tokens)}" placeholder="留空 = 不限" aria-label="${label}" autocomplete="off" onkeydown="${on.usageBudgetKey(theEvent)}">`;
 
 const TOTAL = "tb-total";
 const fieldOf = (module: string): string => `tb-mod-${module}`;
@@ -206,6 +207,11 @@ async function usageBudgetSave(): Promise<void> {
   endEditing();
 }
 
+/** Whoever ends a number with Enter takes the limit for set. */
+function usageBudgetKey(event: KeyboardEvent): void {
+  if (chatEnterSends(event)) usageBudgetSave();
+}
+
 const usageAgain = (): Promise<void> => usage.load();
 
 export const on = expose({
@@ -213,6 +219,7 @@ export const on = expose({
   usageBudgetEdit,
   usageBudgetCancel: endEditing,
   usageBudgetSave,
+  usageBudgetKey,
   usageAgain,
 });
 declare module "../../core/by-name" {

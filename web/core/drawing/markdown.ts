@@ -252,8 +252,10 @@ export function withColumns(text: string): Markup {
     if (!rows) continue;
     const begin = i;
     i = rows.end;
-    // Code may have tabs between its words, too, but it begins with one.
-    if (lines.slice(begin, i + 1).every((line) => line.startsWith("\t"))) continue;
+    // Code may have tabs between its words, too, but it is indented. Only the first line of a message never is.
+    const areIndented = (by: string, first = begin) =>
+      lines.slice(first, i + 1).every((line) => line.startsWith(by));
+    if (areIndented("\t") || areIndented("  ", begin || 1)) continue;
     parts.push(lines.slice(from, begin).join("\n"), rows.markup);
     from = i + 1;
   }
