@@ -63,7 +63,7 @@ folder(
 );
 const matters = folder(() => import("./matters/pages"), "matterChatAsksHydrate");
 const apps = folder(() => import("./apps/list/pages"));
-const wiki = folder(() => import("./wiki/pages"), "mwToggle");
+const wiki = folder(() => import("./wiki/pages"));
 const settings = folder(() => import("./settings/pages"));
 theseLoadFirst();
 

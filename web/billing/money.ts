@@ -21,11 +21,11 @@ export function bvOverdraftText(balance: BrivoraBalance): string {
 export const bvTodaySpentLine = (balance: BrivoraBalance | undefined): string =>
   `今天已花 ${bvFmtCny(balance?.today_spent_cny, balance?.today_grain_spent)}`;
 
-export const availableText = (balance = account._bvBalance): string =>
-  bvFmtCny(balance?.available_cny, balance?.available_grains);
+export const availableText = (): string =>
+  bvFmtCny(account._bvBalance?.available_cny, account._bvBalance?.available_grains);
 
-export const reservedText = (balance = account._bvBalance): string =>
-  bvFmtCny(balance?.reserved_cny, balance?.reserved_grains);
+export const reservedText = (): string =>
+  bvFmtCny(account._bvBalance?.reserved_cny, account._bvBalance?.reserved_grains);
 
 /** Keys are known by their ends. */
 export const bvKeyTail = (id: string): string => (id ? `…${id.slice(-4)}` : "—");

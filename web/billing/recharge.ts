@@ -263,8 +263,8 @@ function creditOf(of: BrivoraPackage | RechargeOrder | null): string {
     : bvFmtCny(amount_cny);
 }
 
-function box(sign: IconName, title: Part, text: Part, tone = "warns"): Markup {
-  return html`<div class="bv-box ${tone}">${icon(sign)}<div><b>${title}</b><p>${text}</p></div></div>`;
+function box(sign: IconName, title: Part, text: Part): Markup {
+  return html`<div class="bv-box warns">${icon(sign)}<div><b>${title}</b><p>${text}</p></div></div>`;
 }
 
 const orderLine = (order: RechargeOrder): Markup =>

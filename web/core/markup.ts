@@ -35,7 +35,7 @@ function textOf(part: Part): string {
   return part === false ? "" : esc(part);
 }
 
-/** Builds markup; every value is escaped unless it is markup already. Lists are joined. */
+/** Builds markup; every value is escaped unless it is markup already, and needs quotes within a tag. Lists are joined. */
 export function html(strings: TemplateStringsArray, ...parts: Part[]): Markup {
   let text = strings[0]!;
   for (let i = 0; i < parts.length; i++) text += textOf(parts[i]) + strings[i + 1];

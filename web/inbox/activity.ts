@@ -12,13 +12,12 @@ import { openPage } from "../core/page-parts/pages";
 import { api } from "../core/requests/daemon";
 import { fit } from "../core/shape";
 import { errCard } from "../core/toasts/toast";
-import { fmtHM, timeOf } from "../core/words/format";
+import { fmtHM, MINUTE_MS, timeOf } from "../core/words/format";
 import { exportActivity } from "./export";
 import { choose, period, periodQuery } from "./period";
 import { ACTIVITY, type ActivityEntry } from "./records";
 
 const SHOWN = 100;
-const MINUTE_MS = 60_000;
 /** What says that somebody's fingerprint is meant. */
 const FINGERPRINT = /^[\w-]{22}$/;
 

@@ -228,7 +228,7 @@ function chooseHTML(ask: Ask): Markup {
   return html`${answers}${toggles}${own}${no}`;
 }
 
-const pressed = (open = false): Part => html`aria-expanded="${String(open)}"`;
+const pressed = (open = false): Markup => html`aria-expanded="${String(open)}"`;
 
 function approveHTML(ask: Ask): Markup {
   const { id, because, to, channel } = ask;

@@ -22,12 +22,10 @@ import type { WIKI_DOC, WikiFile } from "./records";
 import { on as share } from "./share";
 import { filesByNode, wiki, wikiAddress, wpStem } from "./state";
 import { hiddenUnless, wuTabsHTML } from "./tabs";
+import { _mWikiOpen, _mwLazy, build, on as unfold } from "./unfold";
 import { wuApplyHit, wuPrefetch, wuReadAgain } from "./updates";
 import { wumMount } from "./updates-phone";
 
-/** Nodes that stand open, by the id of what is below them, and what fills closed ones. */
-const _mWikiOpen = new Set<string>();
-const _mwLazy = new Map<string, (below: HTMLElement) => void>();
 let _mWikiDimsOpen = false;
 
 export async function mWiki(): Promise<void> {
@@ -133,37 +131,12 @@ function subtree(node: SchemaNode, depth: number, files: Map<string, WikiFile[]>
     draw(below, html`${children.map((child) => subtree(child, depth + 1, files))}<div></div>`);
     drawLong(below.lastElementChild!, own, (file) => fileRow(file, depth + 1));
   });
-  return html`<div class="mw-row" ${indent(depth)}><button type="button" class="mw-name" aria-expanded="${String(open)}" onclick="${on.mwToggle(did)}"><i id="arr-${did}">${open ? "▾" : "▸"}</i><span class="cut" data-no-i18n>${name}</span>${children.length === 0 && html`<small>${own.length}</small>`}</button>${wpMobRow("node", id, name)}</div><div id="${did}" ${!open && "hidden"}></div>`;
+  return html`<div class="mw-row" ${indent(depth)}><button type="button" class="mw-name" aria-expanded="${String(open)}" onclick="${unfold.mwToggle(did)}"><i id="arr-${did}">${open ? "▾" : "▸"}</i><span class="cut" data-no-i18n>${name}</span>${children.length === 0 && html`<small>${own.length}</small>`}</button>${wpMobRow("node", id, name)}</div><div id="${did}" ${!open && "hidden"}></div>`;
 }
 
 function fileRow({ path, maturity }: WikiFile, depth: number): Markup {
   const name = wpStem(path);
   return html`<div class="mw-row" ${indent(depth)}><a class="mw-name" href="${wikiAddress(path)}">${mMat(maturity)} <span class="cut" data-no-i18n>${name}</span></a>${wpMobRow("file", path, name)}</div>`;
-}
-
-/** Fills what is below a node, once; and what stands open in there. */
-function build(did: string): void {
-  const below = document.getElementById(did);
-  const fill = below && _mwLazy.get(did);
-  if (!fill) return;
-  _mwLazy.delete(did);
-  fill(below);
-  for (const inner of below.querySelectorAll<HTMLElement>("[id^=mw-]:not([hidden])")) build(inner.id);
-}
-
-/** Opens or closes an element that has an arrow; a node of the wiki is built the first time. */
-function mwToggle(did: string): void {
-  const below = document.getElementById(did);
-  if (!below) return;
-  const open = below.hidden;
-  if (open) build(did);
-  below.hidden = !open;
-  const arrow = document.getElementById(`arr-${did}`);
-  if (arrow) arrow.textContent = open ? "▾" : "▸";
-  arrow?.closest("[aria-expanded]")?.setAttribute("aria-expanded", String(open));
-  if (!did.startsWith("mw-")) return;
-  if (open) _mWikiOpen.add(did);
-  else _mWikiOpen.delete(did);
 }
 
 export async function mWikiDoc(path: string): Promise<void> {
@@ -189,7 +162,7 @@ const docHTML = ({ content, visible }: Shaped<typeof WIKI_DOC>): Markup =>
     ? html`<div class="md fv-md" data-no-i18n>${mdToHTML(stripFrontmatter(content))}</div>`
     : html`<p class="m-empty">🔒 此文档已设为不可见</p>`;
 
-export const on = expose({ mwToggle, mwToggleDistill });
+export const on = expose({ mwToggleDistill });
 declare module "../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

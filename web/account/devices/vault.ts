@@ -93,7 +93,7 @@ function openConsent(): void {
   const body = html`<p class="consent-warning">请务必仔细阅读，勾选同意后方可开启云端备份</p>${agreementHTML}
     <label class="consent-tick"><input type="checkbox" onchange="${on.acctVaultConsentCheck(theTick)}"><span>我已仔细阅读并同意《分身数据云端备份授权协议》</span></label>
     <p class="consent-error err" role="alert"></p>`;
-  const buttons = html`${btn("拒绝", on.acctVaultConsentRefuse())}${btn("同意并开启", on.acctVaultConsentGo(), "main", undefined, "disabled data-for-good")}`;
+  const buttons = html`${btn("拒绝", on.acctVaultConsentRefuse())}${btn("同意并开启", on.acctVaultConsentGo(), "main", undefined, html`disabled data-for-good`)}`;
   if (phone) {
     mSheet(
       html`<div id="acct-vault-consent"><h2 data-no-i18n>${VAULT_CONSENT_TITLE}</h2>${body}<div class="btns">${buttons}</div></div>`,

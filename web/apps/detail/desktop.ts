@@ -172,7 +172,7 @@ function sideRows(name: string, detail: AppDetail, flow: Flow | undefined): Row[
       key: "logo",
       markup: section(
         html`<span>应用 Logo</span>${logoTip(name)}`,
-        html`<div class="btns">${logoButtons(name, detail, "plain")}</div>`,
+        html`<div class="btns">${logoButtons(name, detail)}</div>`,
         { folded: true },
       ),
     },

@@ -5,7 +5,7 @@ import { type Exposed, expose } from "../../core/by-name";
 import { choosePicture, pictureToSend } from "../../core/device/square-picture";
 import { html, type Markup } from "../../core/markup";
 import { appIconHTML } from "../../core/page-parts/app-icon";
-import { btn, type Look } from "../../core/page-parts/buttons";
+import { btn } from "../../core/page-parts/buttons";
 import { deed, hasBecome, type Send, whenOver } from "../../core/requests/deed";
 import { toast } from "../../core/toasts/toast";
 import { isOpen, refreshApp } from "../open-app";
@@ -27,14 +27,13 @@ const underWay = new Map<string, string>();
 export const logoTip = (name: string): Markup =>
   html`<span id="app-logo-tip" role="status">${underWay.get(name)}</span>`;
 
-export function logoButtons(name: string, { logo }: AppDetail, look: Look, first = look): Markup {
+export function logoButtons(name: string, { logo }: AppDetail): Markup {
   const busy = underWay.get(name) === DRAWING;
   const generate = html`id="app-logo-gen" ${busy && "disabled"}`;
-  return html`${btn(busy ? "生成中…" : "✨ AI 生成", on.appLogoGen(name), first, undefined, generate)}${btn(
+  return html`${btn(busy ? "生成中…" : "✨ AI 生成", on.appLogoGen(name), "plain", undefined, generate)}${btn(
     "上传图片",
     on.appLogoPick(name),
-    look,
-  )}${!!logo && btn("恢复默认", on.appLogoReset(name), look, undefined, "data-for-good")}`;
+  )}${!!logo && btn("恢复默认", on.appLogoReset(name), "plain", undefined, "data-for-good")}`;
 }
 
 /** Says on the app's page that its picture is on the way, and how that ended. */

@@ -14,6 +14,7 @@ import { mSpin } from "../../core/page-parts/snapshots";
 import { loadSchema } from "../../core/requests/schema";
 import { fmtTime, trunc } from "../../core/words/format";
 import { t } from "../../core/words/labels";
+import { on as unfold } from "../../wiki/unfold";
 import { titleKnownOf } from "../state";
 import { on as controls } from "./controls";
 import { contributionRows, sourcesOf, usesText } from "./drawers";
@@ -90,7 +91,7 @@ function cardHTML(name: string, detail: AppDetail): Markup {
 }
 
 const logoHTML = (name: string, detail: AppDetail): Markup =>
-  html`<div class="app-card"><header>${appPicture(name, detail, "")}<p>${detail.logo ? "已自定义" : "默认图标"}${logoTip(name)}</p></header><div class="btns">${logoButtons(name, detail, "plain")}</div></div>`;
+  html`<div class="app-card"><header>${appPicture(name, detail, "")}<p>${detail.logo ? "已自定义" : "默认图标"}${logoTip(name)}</p></header><div class="btns">${logoButtons(name, detail)}</div></div>`;
 
 function actionRows(name: string, { ui, home, published, from_market }: AppDetail): Markup[] {
   const row = (sign: PhoneIconName, title: string, act: Markup, soft?: Part, warns = false) =>
@@ -161,7 +162,7 @@ function runRow(run: RunContext, i: number): Markup {
   const [, word, tone] = runClass(run);
   const open = i === 0;
   const id = `mr-${run.run_id}`;
-  return html`<article class="run-row"><header><button type="button" aria-expanded="${String(open)}" onclick="${callUp("mwToggle", id)}"><i id="arr-${id}">${open ? "▾" : "▸"}</i><span class="brief">${runSummary(run)}</span>${statusPill(tone, word)}</button>
+  return html`<article class="run-row"><header><button type="button" aria-expanded="${String(open)}" onclick="${unfold.mwToggle(id)}"><i id="arr-${id}">${open ? "▾" : "▸"}</i><span class="brief">${runSummary(run)}</span>${statusPill(tone, word)}</button>
     <small>${fmtTime(run.started_at)} · <span>触发</span> <span>${runTrigger(run)}</span> · ${runDuration(run)}</small></header>
     <div id="${id}" ${!open && "hidden"}>${stagesHTML(run, FOUND_CHARS)}</div></article>`;
 }

@@ -6,7 +6,7 @@ import { type Exposed, expose, theElement } from "../../core/by-name";
 import { type IconName, icon } from "../../core/drawing/icons";
 import { html, type Markup, type Part } from "../../core/markup";
 import { appIconHTML } from "../../core/page-parts/app-icon";
-import { btn, iconBtn, pressable } from "../../core/page-parts/buttons";
+import { type Attributes, btn, iconBtn, pressable } from "../../core/page-parts/buttons";
 import { statusPill } from "../../core/page-parts/pieces";
 import { openMenu } from "../../core/surfaces/menu";
 import { fmtTime } from "../../core/words/format";
@@ -138,7 +138,7 @@ function mAppsMore(button: HTMLElement, name: string): void {
   const { pinned: all } = appsArrange(apps._appsList, appsView(), apps._appsSearch);
   const { has_ui, pinned } = apps._appsList.find((app) => app.name === name)!;
   const at = all.findIndex((app) => app.name === name);
-  const entry = (sign: IconName, word: string, act: Markup, more?: Part) =>
+  const entry = (sign: IconName, word: string, act: Markup, more?: Attributes) =>
     pressable(act, "", html`${icon(sign)}${word}`, more);
   const move = (sign: IconName, word: string, by: number) =>
     entry(sign, word, preferences.appsMoveInPinned(name, by), !all[at + by] && "disabled");

@@ -8,6 +8,7 @@ import { every, pageEvery, type Stop } from "../../core/page";
 import { deed, hasBecome } from "../../core/requests/deed";
 import { dict, fit } from "../../core/shape";
 import { messageOf, toast } from "../../core/toasts/toast";
+import { MINUTE_MS } from "../../core/words/format";
 import { t } from "../../core/words/labels";
 import type { SourceCard } from "../accounts/records";
 import { connectors, cxLoad, cxPhone, cxRead, cxRender, cxTake } from "../accounts/state";
@@ -106,7 +107,6 @@ addEventListener("qz-location-state", () => {
   cxRender();
 });
 
-const MINUTE_MS = 60_000;
 const FIRST_DATA_EVERY_MS = 2000;
 let stopPoll: Stop | undefined;
 

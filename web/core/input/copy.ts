@@ -232,7 +232,7 @@ document.addEventListener("copy", (event) => {
   if (chatSelectionText(selection)) put(event, taken);
 });
 
-// Of a secret (forms.ts) a browser takes only the dots, and whoever cuts or drags them away has lost it.
+// Of a secret (page-parts/forms.ts) a browser takes only the dots, and whoever cuts or drags them away has lost it.
 for (const taking of ["copy", "cut", "dragstart"])
   document.addEventListener(taking, (event) => {
     if (elementAt(event.target as Node)?.matches("[data-secret]")) event.preventDefault();

@@ -1,6 +1,6 @@
 // What pays, gives leave or can't be taken back takes a press only once it has stood in sight for a moment, as browsers do it with
-// their own questions. Until then it is `aria-disabled`. All else takes a press
-// at once, but for the second half of a double click (double-click.ts).
+// their own questions. Until then it is `aria-disabled`. All else takes a press at once, but for the second half of a double click
+// (double-click.ts).
 //
 // The mark is `data-for-good`, on a button or on what holds several. Questions set it by themselves. It may name what has to be read
 // before, such as a draft that comes late: when that changes, the moment begins anew.

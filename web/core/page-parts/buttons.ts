@@ -6,6 +6,10 @@
 import { type IconName, icon } from "../drawing/icons";
 import { html, type Markup, type Part } from "../markup";
 
+type Mark = "disabled" | "data-for-good" | "data-again" | "data-no-i18n";
+/** More attributes of a tag. A text would get out of its quotes there, so one with a value comes through `html`. */
+export type Attributes = Markup | Mark | "" | false | undefined | readonly Attributes[];
+
 /** An address, or a call as `on.x(…)` writes it. */
 export type Act = string | Markup;
 
@@ -25,13 +29,13 @@ const LOOKS: Record<Look, string> = {
   stop: "btn danger stop",
 };
 
-export function btn(word: Part, act: Act, look: Look = "plain", sign?: IconName, more?: Part): Markup {
+export function btn(word: Part, act: Act, look: Look = "plain", sign?: IconName, more?: Attributes): Markup {
   const drawing = sign ?? (look === "stop" && "stop");
   return pressable(act, LOOKS[look], html`${drawing && icon(drawing)}${word}`, more);
 }
 
 /** A button that is only an icon: its name shows above it and is read out. */
-export function iconBtn(sign: IconName, name: string, act: Act, more?: Part): Markup {
+export function iconBtn(sign: IconName, name: string, act: Act, more?: Attributes): Markup {
   return pressable(act, "icon-btn", icon(sign), html`title="${name}" aria-label="${name}" ${more}`);
 }
 
@@ -45,7 +49,7 @@ export function cross(act?: Markup, look = "icon-btn"): Markup {
 export const leaves = html`data-leave`;
 
 /** Something that acts, with a look of its own; without an act it is only shown. `more` are further attributes. */
-export function pressable(act: Act | undefined, look: string, content: Part, more?: Part): Markup {
+export function pressable(act: Act | undefined, look: string, content: Part, more?: Attributes): Markup {
   if (act === undefined) return html`<span class="${look}" ${more}>${content}</span>`;
   if (typeof act === "string") return html`<a class="${look}" href="${act}" ${more}>${content}</a>`;
   return html`<button type="button" class="${look}" onclick="${act}" ${more}>${content}</button>`;

@@ -1,8 +1,7 @@
 // A page, or a part of one, that shows what the daemon answers: it says that it is loading, then shows the answer, or
 // why there is none. When the connection comes back it reads again without disturbing what is there.
 //
-//   desktop: () => show($view(), readThought, thoughtHTML),
-//   phone: () => show(mShell({ title: "今日一句", back: "#/discover" }), readThought, thoughtHTML),
+//   show(openPage({ title: "今日一句", back: "#/discover" }), readThought, thoughtHTML);
 
 import { latest } from "../asking";
 import { keepFocus } from "../drawing/keyed";

@@ -67,8 +67,8 @@ export const countUnder = (among: readonly FeedbackEntry[], filter: string, mine
   among.filter((entry) => fbFilterOk(entry, filter, board.mineFP, mineOnly)).length;
 
 /** When it last moved, or was reported, as the order asks. */
-export const timeFor = ({ updated_at, created_at }: FeedbackEntry, sort = board.sort): string =>
-  (sort === "updated" && updated_at) || created_at;
+export const timeFor = ({ updated_at, created_at }: FeedbackEntry): string =>
+  (board.sort === "updated" && updated_at) || created_at;
 
 /** The latest first. */
 export function wanted(among: readonly FeedbackEntry[]): FeedbackEntry[] {

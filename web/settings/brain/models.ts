@@ -35,7 +35,7 @@ const optionsKey = (host: string): string => `${host}@${bvRunnerUsesSource(host)
 export const onAccount = (host: string): boolean => bvRunnerUsesSource(host) && bvSourceOf() === "brivora";
 
 /** Draws the page again with what has arrived; the page sets it. */
-export const page = { repaint: (_keepTyped?: boolean) => {} };
+export const page = { repaint: () => {} };
 
 const underWay = new Map<string, Promise<void>>();
 
@@ -106,8 +106,8 @@ function listOf(host: string): readonly Choice[] | null | undefined {
 const waiting = (id: string): Markup =>
   html`<select class="inp" id="${id}" aria-label="模型" disabled><option value="">正在获取可用模型列表…</option></select>`;
 
-const typed = (id: string, value: string, hint: string, more?: Part): Markup =>
-  html`<input class="inp brain-id" id="${id}" value="${value}" placeholder="${hint}" aria-label="模型" autocomplete="off" autocapitalize="none" spellcheck="false" ${more}>`;
+const typed = (id: string, value: string, hint: string): Markup =>
+  html`<input class="inp brain-id" id="${id}" value="${value}" placeholder="${hint}" aria-label="模型" autocomplete="off" autocapitalize="none" spellcheck="false">`;
 
 export function trouble(host: string): Part {
   const error = brain.options.get(optionsKey(host))?.error;

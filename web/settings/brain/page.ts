@@ -43,8 +43,8 @@ import { on as saving } from "./save";
 const own = (text: string): Markup => html`<span data-no-i18n>${text}</span>`;
 const productOf = ({ product, name }: RunnerChoice): string => product || name;
 
-const saveHTML = (word: string, off = false): Markup =>
-  html`<div class="brain-save">${btn(word, saving.vaSave(), "main", undefined, off && html`disabled`)}<span id="va-msg" role="status">${brain.said}</span></div>`;
+const saveHTML = (word: string): Markup =>
+  html`<div class="brain-save">${btn(word, saving.vaSave(), "main")}<span id="va-msg" role="status">${brain.said}</span></div>`;
 
 function velForm(): Markup {
   const paid = onAccount("velagent");
