@@ -272,6 +272,7 @@ test("a consent is for one question, however quickly the next one comes", async 
   await daemon.play("scenes.begin", { id: "scene-invoices", script: "asksTwice" });
   await button(page, "确认").dblclick();
   await expect(run(page)).toContainText("定金 200 元，现在付？");
+  await expect(button(page, "确认")).toBeVisible();
   const consents = () => daemon.requests("/api/scenes/run/confirm");
   expect(await consents()).toHaveLength(1);
 
@@ -311,6 +312,7 @@ test("an answer is for what stood on this page, though another device has answer
   for (const { script, step, press, first, next, end } of cases) {
     const { id } = (await daemon.play("scenes.begin", { id: "scene-clients", script })) as { id: string };
     await expect(run(page)).toContainText(first);
+    await expect(button(page, press)).toBeVisible();
     await daemon.overrule({ path: "/api/scenes/run", method: "GET", held: true });
     await page.request.post(`/api/scenes/run/${step}`, { data: { id, ok: true, all: true } });
     await button(page, press).click();
