@@ -1,8 +1,8 @@
 // Most folders of the panel load when they are needed: with their first page, or when somebody calls one of their
 // functions by name. What is there from the start stays small, however many pages there are.
 //
-//   const wiki = folder(() => import("./wiki/pages"), "openWikiDoc");
-//   route("wiki/*path", { …, desktop: wiki((pages, { path }) => pages.viewWiki(path)) });
+//   const matters = folder(() => import("./matters/pages"), "matterChatAsksHydrate");
+//   route("matters/:id", { …, desktop: matters((pages, { id }) => pages.viewMatters(id)) });
 //
 // The names are functions of the folder that others call: until it is there, a stand-in loads it and then calls them.
 
