@@ -17,7 +17,7 @@ const PAGES = {
   "#/matters": "text=周六徒步的车票",
   "#/matters/m2": "text=经过",
   "#/apps": "[data-app]",
-  "#/wiki": "text=车停在地下二层",
+  "#/wiki": ".wu-row",
 };
 
 async function farAway(browser: Browser, latency: number): Promise<Page> {
@@ -62,7 +62,7 @@ const CONVERSATIONS = {
   "the Vozud": "__vozud__",
   "a friend": "linwan0000000000000000",
   "a group": "g_hike0000000000000000000000000000",
-  "an agent": "ag_调研员",
+  "an agent": "ag_译者",
 };
 
 bench(

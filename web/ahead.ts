@@ -14,23 +14,24 @@ const FINGERPRINT_LENGTH = 22;
 function conversation(key: string): string[] {
   if (!key) return [isPhone ? "chat/sessions/organizations" : VOZUD, ...LISTS];
   if (key === "__vozud__") return [VOZUD, ...(isPhone ? [] : LISTS)];
-  if (key.startsWith("ag_")) return ["late:friends/pages", `a2a/agents/${key.slice(3)}/messages?limit=15`];
+  if (key.startsWith("ag_")) return [`a2a/agents/${key.slice(3)}/messages?limit=15`, "late:friends/pages"];
   if (!key.startsWith("g_") || key.length === FINGERPRINT_LENGTH)
-    return ["late:friends/pages", `a2a/conversations/${key}?limit=15`];
+    return [`a2a/conversations/${key}?limit=15`, "late:friends/pages"];
   const group = `a2a/groups/${key.slice(2)}`;
-  return ["late:groups/pages", `${group}?members=30`, `${group}/messages?limit=15`];
+  return [`${group}/messages?limit=15`, `${group}?members=30`, "late:groups/pages"];
 }
 
+/** In the order in which they leave: a browser has six connections, and scripts wait for the panel's own anyway. */
 function needs(): string[] {
   // The window of an organization's office has none of these pages, and an address with a query leads to something of its own.
   const address = /^(?:#(?:\/([\w-]*)(?:\/([\w%-]*))?)?)?$/.exec(location.hash);
   if (!address || location.search.includes("org_office=")) return [];
   const [, page = "", key = ""] = address;
   if (page === "" || page === "chat") return conversation(key);
-  if (page === "matters") return ["late:matters/pages", key ? `matters/${key}` : "matters/list"];
+  if (page === "matters") return [key ? `matters/${key}` : "matters/list", "late:matters/pages"];
   if (key) return [];
-  if (page === "apps") return ["late:apps/list/pages", "apps-ui", "overview"];
-  if (page === "wiki") return ["late:wiki/pages", "wiki/tree", "wiki/pins", "wiki/updates?limit=10"];
+  if (page === "apps") return ["overview", "apps-ui", "late:apps/list/pages"];
+  if (page === "wiki") return ["wiki/tree", "wiki/pins", "wiki/updates?limit=10", "late:wiki/pages"];
   return page === "me" ? ["late:settings/pages"] : [];
 }
 
@@ -52,10 +53,10 @@ for (const need of needs()) {
   }
   const stop = new AbortController();
   const others = [...asked].filter(([path]) => path.startsWith("/api/a2a/"));
-  const turn = others.length < AT_ONCE ? undefined : Promise.race(others.map(([, { answer }]) => answer));
-  const answer = Promise.resolve(turn)
-    .then(() => ask(need, stop.signal))
-    .catch(() => null);
+  const leave = () => ask(need, stop.signal);
+  const turn =
+    others.length < AT_ONCE ? leave() : Promise.race(others.map(([, { answer }]) => answer)).then(leave);
+  const answer = turn.catch(() => null);
   asked.set(`/api/${need}`, { answer, stop: () => stop.abort() });
 }
 Object.assign(window, { askedAhead: asked });
