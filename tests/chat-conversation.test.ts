@@ -110,6 +110,47 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       }
     });
 
+    test("words for a conversation that was deleted elsewhere meanwhile go on in the current one", async ({
+      page,
+      daemon,
+    }) => {
+      const path = "/api/autonomy/chat";
+      const input = page.locator("[data-conversation] ~ * textarea");
+      await page.goto("/#/chat/__vozud__");
+      await expect(messages(page)).toContainText("补好了");
+      await page.goto("/#/wiki");
+      await page.request.post("/api/chat/sessions/vozud%3Atoday/delete");
+      await daemon.overrule({ method: "GET", path, held: true, times: 1 });
+      await page.goto("/#/chat/__vozud__");
+      await input.fill("还有一件事");
+      await daemon.release();
+      await expect(messages(page)).toContainText("三句话说完");
+      await expect(input).toHaveValue("还有一件事");
+    });
+
+    test("a late answer from before doesn't keep the current conversation away", async ({ page, daemon }) => {
+      const path = "/api/autonomy/chat";
+      await page.goto("/#/chat/__vozud__");
+      await expect(messages(page)).toContainText("补好了");
+      await page.goto("/#/wiki");
+      await daemon.overrule({ method: "GET", path, held: true, after: true, times: 1 });
+      await page.goto("/#/chat/__vozud__");
+      await expect(messages(page)).toContainText("补好了");
+      await page.goto("/#/wiki");
+      await page.request.post("/api/chat/sessions/vozud%3Aweekly/switch");
+      await page.route(
+        `**${path}?*`,
+        async (route) => {
+          await daemon.release();
+          await laterAnswer(page);
+          await route.continue();
+        },
+        { times: 1 },
+      );
+      await page.goto("/#/chat/__vozud__");
+      await expect(messages(page)).toContainText("三句话说完");
+    });
+
     test("what comes in below counts as read once its reader is there", async ({ page, daemon }) => {
       const marks = async () => (await daemon.requests(`/api/a2a/conversations/${CHEN}/read`)).length;
       await chatter(daemon, 30);

@@ -77,8 +77,8 @@ export interface ConversationKind<D> {
   expected?(): string;
   /** A read from before without whoever was at work then: nobody knows whether they still are. */
   atRest(d: D): D;
-  /** Its owner goes on in the conversation with these drafts, though another one has become the current one. */
-  stay?(draftKey: string): void;
+  /** Its owner goes on in the conversation with these drafts, though another one has become the current one. False when it is gone. */
+  stay?(draftKey: string): boolean;
   /** What the owner has said in person. */
   said(d: D): History;
   head?(d: D, key: string): Markup;
@@ -218,10 +218,7 @@ export function conversationView<D extends Messages>(kind: ConversationKind<D>):
     shown = turn;
     const { draftKey } = kind.composer(d, key);
     const isAnother = asItWas !== "" && asItWas !== draftKey;
-    if (isAnother && isTouched && kind.stay) {
-      kind.stay(asItWas);
-      return render(key, soft);
-    }
+    if (isAnother && isTouched && kind.stay?.(asItWas)) return render(key, soft);
     if (paging.apply(d)) return render(key, soft);
     last = { key, d };
     keepRead(draftKey, d);

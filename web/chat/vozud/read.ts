@@ -50,6 +50,18 @@ export function keepTo(conv = ""): void {
   kept = conv;
 }
 
+/** It is on screen, and stays there until the owner opens another one. */
+export function keepToShown({ conv_id }: MainChatState): void {
+  if (!vozudOrganizationID()) kept ||= conv_id;
+}
+
+/** The owner writes in this one, which was the current one before. False when it was kept to already, and so must have been deleted. */
+export function stayIn(conv: string): boolean {
+  if (kept) return false;
+  keepTo(conv);
+  return true;
+}
+
 export const conversationKept = (): string => addressQuery().get("conv") || kept;
 
 /** The key of the drafts of the one that opens, as far as anybody knows before it is read. */
@@ -71,9 +83,7 @@ export async function readMainChat(limit: number): Promise<MainRead | null> {
   });
   if (!d || organization !== vozudOrganizationID()) return null;
   const outdated = !organization && conv !== conversationKept() && d.conv_id !== conversationKept();
-  if (outdated) return null;
-  if (!organization) kept ||= d.conv_id;
-  return { ...d, limit };
+  return outdated ? null : { ...d, limit };
 }
 
 /** Another tab or device has deleted the conversation on screen: what was typed there goes on in the current one. */

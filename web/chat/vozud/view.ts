@@ -33,13 +33,14 @@ import { idOf, type Layout } from "./layout";
 import { vozudOrganizationBar, vozudOrganizationEmptyHTML } from "./organization";
 import {
   chatVozudPollDelay,
-  keepTo,
+  keepToShown,
   keyExpected,
   type MainRead,
   mainPaging,
   mainWindow,
   ownWordsIn,
   readMainChat,
+  stayIn,
 } from "./read";
 import { messageRows } from "./rows";
 import { isStopping, turnRuns } from "./stop";
@@ -67,6 +68,7 @@ function vozudIn(layout: Layout): ConversationKind<MainRead> {
     paging: mainPaging,
     read: (_, limit) => readMainChat(limit),
     taken(d) {
+      keepToShown(d);
       turnRuns(d);
       chatStreamLanded(bubble, d);
       if (vozudOrganizationID()) return chatLiveStop();
@@ -84,7 +86,7 @@ function vozudIn(layout: Layout): ConversationKind<MainRead> {
     },
     expected: keyExpected,
     atRest: (d) => ({ ...d, processing: false }),
-    stay: (draftKey) => keepTo(conversationOf(draftKey).conv),
+    stay: (draftKey) => stayIn(conversationOf(draftKey).conv),
     said: ownWordsIn,
     head: layout.head,
     strips: (d) =>
