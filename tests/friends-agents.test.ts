@@ -80,6 +80,46 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
 test.describe("on the phone", () => {
   test.use(phone);
 
+  test("what is said in a conversation from before arrives there, once, whichever another device has opened", async ({
+    page,
+    daemon,
+  }) => {
+    const address = `/#/chat/ag_${encodeURIComponent(AGENT)}`;
+    const current = async () => (await page.request.get(`${PATH}/messages`)).json();
+    await page.goto("/#/chat");
+    const { conv_id } = await current();
+    const goAway = async () => {
+      await page.goto(address);
+      await expect(page.getByText("合同已经译完")).toBeVisible();
+      await page.goto("/#/wiki");
+      await page.request.post("/api/chat/sessions/new", { data: { agent: `ag_${AGENT}` } });
+      for (let i = 1; i <= 8; i++)
+        await page.request.post(`${PATH}/chat`, { data: { body: `另一件事 ${i}` } });
+    };
+    const say = async (words: string) => {
+      await page.goto(address);
+      await composer(page).fill(words);
+      await page.getByRole("button", { name: "发送", exact: true }).click();
+      await expect.poll(current).toMatchObject({
+        conv_id,
+        messages: expect.arrayContaining([expect.objectContaining({ body: words })]),
+      });
+    };
+
+    await goAway();
+    await daemon.overrule({ method: "GET", path: `${PATH}/messages?limit=15`, held: true, times: 1 });
+    await daemon.overrule({ method: "POST", path: `${PATH}/chat`, cut: true, after: true, times: 1 });
+    await say(ORDER);
+    await daemon.clear();
+    await expect(own(page, "发送中")).toHaveCount(0);
+    await expect(own(page, ORDER)).toHaveCount(1);
+    await expect(composer(page)).toHaveValue("");
+
+    await goAway();
+    await page.route(`**${PATH}/messages?*`, (route) => route.fulfill({ status: 500 }));
+    await say("附件三也要");
+  });
+
   test("half an order is there again, whatever conversation another device has begun", async ({ page }) => {
     const begin = async () => {
       await page.request.post(`${PATH}/chat`, { data: { body: "另一件事" } });

@@ -115,6 +115,8 @@ const NEXT: Readonly<Record<State, readonly State[]>> = {
 export interface Channel {
   /** One request, which the daemon takes or refuses as a whole. */
   post(message: Message, stop: AbortSignal): Promise<unknown>;
+  /** Has it heard there, whichever other one was opened since anybody has looked. */
+  hearsThere?(to: string): Promise<unknown>;
   /** What was said there last, so many messages, to find out about a lost answer. */
   history(to: string, limit?: number): Promise<History>;
   /** It was taken. */
@@ -385,7 +387,14 @@ async function getToKnow({ to, isUnseen }: Message, how: Channel): Promise<unkno
     noteHistory(to, history);
     return isUnseen && history.isShut ? new Shut() : undefined;
   };
-  if (!isUnseen) return Promise.race([read().catch(() => {}), wait(HANGS_MS)]);
+  if (!isUnseen) {
+    try {
+      await how.hearsThere?.(to);
+    } catch (failure) {
+      return failure;
+    }
+    return Promise.race([read().catch(() => {}), wait(HANGS_MS)]);
+  }
   for (let looks = 1; ; looks++) {
     try {
       return await read();

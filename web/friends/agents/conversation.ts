@@ -329,10 +329,15 @@ function composerOf(d: AgentConversation, name: string, phone: boolean): Compose
 
 /** While the agent works on something else a message waits its turn there. */
 channel("ag", {
+  // It was written in what stood there from before, and another device may have opened another one since.
+  async hearsThere(to) {
+    const { partner, conv } = conversationOf(to);
+    // One without messages can't be made the current one.
+    if (conv) await switchTo(sessIdFor(partner, conv), true).catch(whenMissing(undefined));
+  },
   async post({ to, body, files }, stop) {
     const { partner, conv } = conversationOf(to);
     const id = sessIdFor(partner, conv);
-    // It was written in what stood there from before, and another device has opened another one since.
     if (historyIn(to)?.isShut) await switchTo(id, true);
     else await makeCurrent(id, true);
     return say(`${pathOf(agentOf(partner))}/chat`, { body, ...chatOwnerAttPayload(files) }, stop);
