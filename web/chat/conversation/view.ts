@@ -77,8 +77,8 @@ export interface ConversationKind<D> {
   expected?(): string;
   /** A read from before without whoever was at work then: nobody knows whether they still are. */
   atRest(d: D): D;
-  /** Its owner goes on in the conversation with these drafts, though another one has become the current one. False when it is gone. */
-  stay?(draftKey: string): boolean;
+  /** Its owner goes on in the conversation with these drafts, though another one has become the current one. */
+  stay?(draftKey: string): unknown;
   /** What the owner has said in person. */
   said(d: D): History;
   head?(d: D, key: string): Markup;
@@ -161,6 +161,9 @@ for (const touch of ["pointerdown", "keydown", "input", "drop"])
     true,
   );
 
+/** Signed out, not allowed, or not there. */
+const GONE = [401, 403, 404, 410];
+
 /** As if no more than `limit` messages had been asked for. */
 function latestOf<D extends Messages>(d: D, limit: number): D {
   const earlier = Math.max(0, d.messages.length - limit);
@@ -184,6 +187,10 @@ export function conversationView<D extends Messages>(kind: ConversationKind<D>):
   let left = false;
   /** The key of its drafts, while the conversation shows as it was and hasn't been read yet. */
   let asItWas = "";
+  /** Nothing in the messages takes a press: they may be another's, or gone, as soon as they are read. */
+  let isHeld = false;
+  /** Whether its owner has gone on in it, though it isn't the current one any more. That is tried once. */
+  let stays: "not yet" | "soon" | "tried" = "not yet";
 
   async function render(key: string, soft: boolean): Promise<void> {
     const pane = paneOf();
@@ -218,7 +225,15 @@ export function conversationView<D extends Messages>(kind: ConversationKind<D>):
     shown = turn;
     const { draftKey } = kind.composer(d, key);
     const isAnother = asItWas !== "" && asItWas !== draftKey;
-    if (isAnother && isTouched && kind.stay?.(asItWas)) return render(key, soft);
+    if (isAnother && isTouched && kind.stay && stays !== "tried") {
+      if (stays === "soon") return;
+      stays = "soon";
+      await kind.stay(asItWas);
+      stays = "tried";
+      // Reads that are still out don't know of it.
+      shown = asked + 1;
+      return render(key, soft);
+    }
     if (paging.apply(d)) return render(key, soft);
     last = { key, d };
     keepRead(draftKey, d);
@@ -232,9 +247,9 @@ export function conversationView<D extends Messages>(kind: ConversationKind<D>):
 
     const isFirst = !soft || asItWas !== "";
     asItWas = "";
+    isHeld = false;
     // Another one begins at its end.
     if (paint(pane, last, soft && !isAnother) || isFirst) unread = true;
-    takePresses(true);
     // Found or not, the jump is over; one that began meanwhile waits for its own read. A drawing without a read can't tell
     // that a message isn't there.
     if (chat._flashMsgId === jump) chat._flashMsgId = "";
@@ -257,31 +272,34 @@ export function conversationView<D extends Messages>(kind: ConversationKind<D>):
     last = { key, d };
     unread = false;
     isTouched = false;
+    isHeld = true;
+    stays = "not yet";
     paging.apply(d);
     kind.shows?.(d, key);
     paint(pane, last, false);
-    takePresses(false);
     // The same words may have been said there since, and mustn't be taken for those that are sent now.
     forgetHistory(draftKey);
     return true;
   }
 
-  /** The composer always does, and the messages scroll. */
-  function takePresses(all: boolean): void {
+  /** The composer always takes them, and the messages scroll. */
+  function holdPresses(): void {
     const list = document.getElementById(bodyId)!.firstElementChild;
-    for (const place of [list, part("strips"), part("bar")]) (place as HTMLElement).inert = !all;
+    for (const place of [list, part("strips"), part("bar")]) (place as HTMLElement).inert = isHeld;
   }
 
   function sayUnread(pane: HTMLElement, key: string, failure: unknown): void {
-    const isRefused = ((failure as ApiError).status ?? 500) < 500;
-    // What is in use already stays. What has only been remembered may be gone.
-    const isInUse = last?.key === key && part("convwrap")?.inert === false && !(asItWas && isRefused);
+    const isGone = GONE.includes((failure as ApiError).status ?? 0);
+    // What is in use already stays. What was only remembered may be nobody's to see any more.
+    const isInUse = last?.key === key && part("convwrap")?.inert === false && !(asItWas && isGone);
     if (!isInUse) {
-      if (isRefused) forgetReads();
+      if (isGone) forgetReads();
       asItWas = "";
+      isHeld = false;
       showUnread(pane, key, failure, () => render(key, false));
     } else if (asItWas) {
-      takePresses(true);
+      isHeld = false;
+      holdPresses();
       // While the owner's computer is offline, every page says so.
       if (!isOffline(failure)) toast(t("新消息没读到：{message}", { message: messageOf(failure) }), "error");
     }
@@ -313,6 +331,7 @@ export function conversationView<D extends Messages>(kind: ConversationKind<D>):
     for (const place of ["head", "strips", "bar", "note"] as const)
       drawChanged(part(place)!, kind[place]?.(d, key) ?? nothing);
     area.classList.toggle("greets", greets);
+    holdPresses();
     const moved = watchEye(area);
     const wanted = chat._flashMsgId && `msg-${chat._flashMsgId}`;
     const wrote = drawLatestFirst(area, composer.draftKey, rows, wanted);

@@ -55,13 +55,6 @@ export function keepToShown({ conv_id }: MainChatState): void {
   if (!vozudOrganizationID()) kept ||= conv_id;
 }
 
-/** The owner writes in this one, which was the current one before. False when it was kept to already, and so must have been deleted. */
-export function stayIn(conv: string): boolean {
-  if (kept) return false;
-  keepTo(conv);
-  return true;
-}
-
 export const conversationKept = (): string => addressQuery().get("conv") || kept;
 
 /** The key of the drafts of the one that opens, as far as anybody knows before it is read. */

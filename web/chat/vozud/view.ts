@@ -33,6 +33,7 @@ import { idOf, type Layout } from "./layout";
 import { vozudOrganizationBar, vozudOrganizationEmptyHTML } from "./organization";
 import {
   chatVozudPollDelay,
+  keepTo,
   keepToShown,
   keyExpected,
   type MainRead,
@@ -40,7 +41,6 @@ import {
   mainWindow,
   ownWordsIn,
   readMainChat,
-  stayIn,
 } from "./read";
 import { messageRows } from "./rows";
 import { isStopping, turnRuns } from "./stop";
@@ -86,7 +86,7 @@ function vozudIn(layout: Layout): ConversationKind<MainRead> {
     },
     expected: keyExpected,
     atRest: (d) => ({ ...d, processing: false }),
-    stay: (draftKey) => stayIn(conversationOf(draftKey).conv),
+    stay: (draftKey) => keepTo(conversationOf(draftKey).conv),
     said: ownWordsIn,
     head: layout.head,
     strips: (d) =>

@@ -110,6 +110,7 @@ function agentIn(phone: boolean): ConversationKind<AgentConversation> {
     },
     shows: phone ? drawTitle : undefined,
     atRest: (d) => ({ ...d, busy: false }),
+    stay: (draftKey) => hearsThere(draftKey).catch(() => {}),
     said: ownWordsIn,
     head: phone ? undefined : desktopHead,
     rows(d, key) {
@@ -140,15 +141,19 @@ const composerOn = () => document.querySelector<HTMLTextAreaElement>("#myag-inpu
 function isOvertaken({ conv_id }: AgentConversation, key: string): boolean {
   const shown = composerOn()?.dataset.draftKey ?? "";
   if (partnerOf(shown) !== key || shown === chatDraftKey(key, conv_id)) return false;
-  const isNamed = chat._sessMode && shown === chatDraftKey(key, sessParseId(chat._sessCur)?.conv);
-  return isNamed || sentTo(shown).some(({ state }) => state === "waiting" || state === "leaving");
+  const isNamed =
+    chat._sessMode && shown === chatDraftKey(key, sessParseId(chat._sessCur)?.conv) && historyIn(shown);
+  return !!isNamed || sentTo(shown).some(({ state }) => state === "waiting" || state === "leaving");
 }
 
-/** Agents hear and show only their current conversation, which may be another one by now. An order does this in its turn. */
+/**
+ * Agents hear and show only their current conversation, which may be another one by now. An order does this in its turn, wherever
+ * it was given.
+ */
 async function makeCurrent(id: string, isInTurn = false): Promise<void> {
   const isHere = () => chat._sessMode && chat._sessCur === id;
   // What can't be known holds nobody up.
-  if (!isHere() || (await canBeUsed(id).catch(() => true))) return;
+  if (!(isInTurn || isHere()) || (await canBeUsed(id).catch(() => true))) return;
   try {
     await switchTo(id, isInTurn);
   } catch (failure) {
@@ -327,19 +332,19 @@ function composerOf(d: AgentConversation, name: string, phone: boolean): Compose
   return { draftKey, input: phone ? "m-ag-input" : "myag-input", form: name, ...form };
 }
 
+/** Nobody has looked into it since it was open, and another device may have opened another one. */
+async function hearsThere(draftKey: string): Promise<void> {
+  const { partner, conv } = conversationOf(draftKey);
+  // One without messages can't be made the current one.
+  if (conv) await switchTo(sessIdFor(partner, conv), true).catch(whenMissing(undefined));
+}
+
 /** While the agent works on something else a message waits its turn there. */
 channel("ag", {
-  // It was written in what stood there from before, and another device may have opened another one since.
-  async hearsThere(to) {
-    const { partner, conv } = conversationOf(to);
-    // One without messages can't be made the current one.
-    if (conv) await switchTo(sessIdFor(partner, conv), true).catch(whenMissing(undefined));
-  },
+  hearsThere,
   async post({ to, body, files }, stop) {
     const { partner, conv } = conversationOf(to);
-    const id = sessIdFor(partner, conv);
-    if (historyIn(to)?.isShut) await switchTo(id, true);
-    else await makeCurrent(id, true);
+    if (conv) await makeCurrent(sessIdFor(partner, conv), true);
     return say(`${pathOf(agentOf(partner))}/chat`, { body, ...chatOwnerAttPayload(files) }, stop);
   },
   async history(to, limit = 50) {
