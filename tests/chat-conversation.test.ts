@@ -239,6 +239,26 @@ test.describe("another device has opened another conversation since this one was
     await expect.poll(said).toMatchObject([{ body: { body: "那就去植物园", conv_id: "shanghai" } }]);
   });
 
+  test("who has only put the cursor there, or scrolled by key, sees what is new in that one", async ({
+    page,
+    daemon,
+  }) => {
+    for (const [id, comes] of [
+      ["vozud:shanghai", () => input(page).tap()],
+      ["vozud:weekly", () => input(page).press("PageUp")],
+    ] as const) {
+      await page.goto("/#/chat/__vozud__");
+      await expect(messages(page).locator(".mb-row").first()).toBeVisible();
+      await page.goto("/#/");
+      await elsewhere(page, id);
+      await daemon.play("chat.say", { body: `${id} 里有急事` });
+      await comeBack(page, daemon, "__vozud__", "/api/autonomy/chat");
+      await comes();
+      await daemon.clear();
+      await expect(message(page, `${id} 里有急事`)).toBeInViewport();
+    }
+  });
+
   test("what was said to an agent is said where it stood", async ({ page, daemon }) => {
     const path = `/api/a2a/agents/${encodeURIComponent("译者")}/messages`;
     const current = async () => (await (await page.request.get(path)).json()).conv_id;

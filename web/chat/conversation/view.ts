@@ -150,13 +150,18 @@ export function leaveConversation(): () => Promise<void> {
 // A hidden tab marks nothing as read, nor does one that nobody sits at.
 whenBack(() => refreshConversation());
 
-/** Whether the owner has gone about the composer since its conversation shows as it was. */
+/**
+ * Whether the owner has written since their conversation shows as it was, or pressed something in the composer. A cursor that was
+ * only put there, or a key that scrolls, holds nobody back from what is new in another one.
+ */
 let isTouched = false;
-for (const touch of ["pointerdown", "keydown", "input", "drop"])
+for (const touch of ["pointerdown", "keypress", "input", "paste", "drop"])
   document.addEventListener(
     touch,
     ({ target }) => {
-      isTouched ||= touch === "drop" || composerOf(target as Element) !== null;
+      const place = target as Element;
+      const isCursor = touch === "pointerdown" && place.matches("textarea");
+      isTouched ||= touch === "drop" || (!isCursor && composerOf(place) !== null);
     },
     true,
   );
