@@ -278,6 +278,23 @@ test.describe("another device has opened another conversation since this one was
   });
 });
 
+test("whoever selects the name above a conversation that shows as it was gets what is new in it", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto(`/#/chat/${CHEN}`);
+  await expect(messages(page).locator(".wx-row").first()).toBeVisible();
+  await page.goto("/#/wiki");
+  await daemon.play("friends.write", { fingerprint: CHEN, body: URGENT });
+  await daemon.overrule({ method: "GET", path: `/api/a2a/conversations/${CHEN}`, held: true });
+  await page.goto(`/#/chat/${CHEN}`);
+  await page.locator(".wx-convh h1").dblclick();
+  expect(await page.evaluate(() => String(getSelection()))).not.toBe("");
+  await daemon.clear();
+  await expect(message(page, URGENT)).toBeInViewport();
+  await expect(page.locator("#wx-main [inert]")).toHaveCount(0);
+});
+
 test("what was open before can be read without an answer, and nothing comes back of what is gone", async ({
   page,
   daemon,

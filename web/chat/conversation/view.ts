@@ -248,7 +248,8 @@ export function conversationView<D extends Messages>(kind: ConversationKind<D>):
     nextRead();
     const wait = kind.readAgainIn?.(d) ?? 0;
     if (wait > 0) nextRead = pageAfter(wait, () => render(key, true));
-    if (soft && selectionHolds(pane, phone)) return;
+    // What shows as it was takes no press before it is drawn anew, and only what stands around it can be selected.
+    if (!opens && selectionHolds(pane, phone)) return;
 
     const isFirst = !soft || asItWas !== "";
     asItWas = "";
