@@ -472,6 +472,24 @@ test("the owner's own rows out of a spreadsheet have columns, in large type too,
   await expect(composer).toHaveValue(text);
 });
 
+test("rows out of a spreadsheet have columns though the parts of a sum are set in", async ({ page }) => {
+  await page.goto("/#/chat/__vozud__");
+  const composer = page.locator("#vozud-input");
+  for (const [begin, text, cells] of [
+    [
+      "流动资产",
+      "流动资产\t\t\n  现金\t560\t0\n  存货\t25\t12%",
+      ["流动资产", "", "", "现金", "560", "0", "存货", "25", "12%"],
+    ],
+    ["这个月", "这个月：\n    房租\t¥3,000.50\n    水电\t-", ["房租", "¥3,000.50", "水电", "-"]],
+  ] as const) {
+    await composer.fill(text);
+    await composer.press("Enter");
+    const bubble = page.locator("#vozud-body .me .wx-bubble").filter({ hasText: begin });
+    await expect(bubble.getByRole("cell")).toHaveText([...cells]);
+  }
+});
+
 test("code that one has sent keeps its indentation, whatever stands behind its tabs", async ({ page }) => {
   await page.goto("/#/chat/__vozud__");
   const composer = page.locator("#vozud-input");

@@ -242,6 +242,9 @@ function pastedAt(lines: readonly string[], start: number, inline: Inline): Retu
   return { markup: html`<table><tbody>${cells}</tbody></table>`, end: end - 1 };
 }
 
+/** A cell that is nothing but an amount, a share, a time or a number to call, such as "¥1,200.50", "-3%" or "12:30". */
+const FIGURE = /\t *[-+¥￥$€]*\d(?:[\d.,:/ -]*[\d%])? *(?:\t|$)/;
+
 /** Text as it was typed, with its line breaks; only rows out of a spreadsheet have columns, or 560 and 0 would read 5600. */
 export function withColumns(text: string): Markup {
   const lines = text.split("\n");
@@ -252,10 +255,12 @@ export function withColumns(text: string): Markup {
     if (!rows) continue;
     const begin = i;
     i = rows.end;
-    // Code may have tabs between its words, too, but it is indented. Only the first line of a message never is.
+    // Code may have tabs between its words, too, but it is indented. Only the first line of a message never is. The parts of a sum
+    // are set in as well, with their figures behind the tabs.
     const areIndented = (by: string, first = begin) =>
       lines.slice(first, i + 1).every((line) => line.startsWith(by));
-    if (areIndented("\t") || areIndented("  ", begin || 1)) continue;
+    const hasFigures = lines.slice(begin, i + 1).some((line) => FIGURE.test(line));
+    if (areIndented("\t") || (areIndented("  ", begin || 1) && !hasFigures)) continue;
     parts.push(lines.slice(from, begin).join("\n"), rows.markup);
     from = i + 1;
   }
