@@ -55,6 +55,15 @@ export interface Composer {
   built?(): void;
 }
 
+interface AsItWas {
+  /** That of its drafts. */
+  readonly draftKey: string;
+  /** Nothing in the messages takes a press: as soon as they are read they may be others, or gone. */
+  isHeld: boolean;
+  /** Whether its owner has gone on in it, though it isn't the current one any more. That is tried once. */
+  stays: "not yet" | "soon" | "tried";
+}
+
 interface Messages {
   readonly messages: readonly unknown[];
   /** The place of the first one in the whole conversation. */
@@ -190,12 +199,8 @@ export function conversationView<D extends Messages>(kind: ConversationKind<D>):
   let unread = false;
   /** The owner waits for another one, and refreshes come to nothing. */
   let left = false;
-  /** The key of its drafts, while the conversation shows as it was and hasn't been read yet. */
-  let asItWas = "";
-  /** Nothing in the messages takes a press: they may be another's, or gone, as soon as they are read. */
-  let isHeld = false;
-  /** Whether its owner has gone on in it, though it isn't the current one any more. That is tried once. */
-  let stays: "not yet" | "soon" | "tried" = "not yet";
+  /** There while the conversation shows as it was and hasn't been read yet. */
+  let asItWas: AsItWas | undefined;
 
   async function render(key: string, soft: boolean): Promise<void> {
     const pane = paneOf();
@@ -229,12 +234,13 @@ export function conversationView<D extends Messages>(kind: ConversationKind<D>):
     if (!d || !stillThere() || turn < shown || left) return;
     shown = turn;
     const { draftKey } = kind.composer(d, key);
-    const isAnother = asItWas !== "" && asItWas !== draftKey;
-    if (isAnother && isTouched && kind.stay && stays !== "tried") {
-      if (stays === "soon") return;
-      stays = "soon";
-      await kind.stay(asItWas);
-      stays = "tried";
+    const before = asItWas;
+    const isAnother = before !== undefined && before.draftKey !== draftKey;
+    if (isAnother && isTouched && kind.stay && before.stays !== "tried") {
+      if (before.stays === "soon") return;
+      before.stays = "soon";
+      await kind.stay(before.draftKey);
+      before.stays = "tried";
       // Reads that are still out don't know of it.
       shown = asked + 1;
       return render(key, soft);
@@ -251,11 +257,9 @@ export function conversationView<D extends Messages>(kind: ConversationKind<D>):
     // What shows as it was takes no press before it is drawn anew, and only what stands around it can be selected.
     if (!opens && selectionHolds(pane, phone)) return;
 
-    const isFirst = !soft || asItWas !== "";
-    asItWas = "";
-    isHeld = false;
+    asItWas = undefined;
     // Another one begins at its end.
-    if (paint(pane, last, soft && !isAnother) || isFirst) unread = true;
+    if (paint(pane, last, soft && !isAnother) || !soft || before) unread = true;
     // Found or not, the jump is over; one that began meanwhile waits for its own read. A drawing without a read can't tell
     // that a message isn't there.
     if (chat._flashMsgId === jump) chat._flashMsgId = "";
@@ -272,14 +276,12 @@ export function conversationView<D extends Messages>(kind: ConversationKind<D>):
   function showAsItWas(pane: HTMLElement, key: string): boolean {
     const draftKey = kind.expected?.() ?? chatDraftKey(key, currentWith(key));
     const before = wantedMessage() ? undefined : (lastRead(draftKey) as D | undefined);
-    asItWas = before ? draftKey : "";
+    asItWas = before && { draftKey, isHeld: true, stays: "not yet" };
     if (!before) return false;
     const d = kind.atRest(latestOf(before, paging.limit(key)));
     last = { key, d };
     unread = false;
     isTouched = false;
-    isHeld = true;
-    stays = "not yet";
     paging.apply(d);
     kind.shows?.(d, key);
     paint(pane, last, false);
@@ -291,7 +293,8 @@ export function conversationView<D extends Messages>(kind: ConversationKind<D>):
   /** The composer always takes them, and the messages scroll. */
   function holdPresses(): void {
     const list = document.getElementById(bodyId)!.firstElementChild;
-    for (const place of [list, part("strips"), part("bar")]) (place as HTMLElement).inert = isHeld;
+    for (const place of [list, part("strips"), part("bar")])
+      (place as HTMLElement).inert = asItWas?.isHeld ?? false;
   }
 
   function sayUnread(pane: HTMLElement, key: string, failure: unknown): void {
@@ -300,11 +303,10 @@ export function conversationView<D extends Messages>(kind: ConversationKind<D>):
     const isInUse = last?.key === key && part("convwrap")?.inert === false && !(asItWas && isGone);
     if (!isInUse) {
       if (isGone) forgetReads();
-      asItWas = "";
-      isHeld = false;
+      asItWas = undefined;
       showUnread(pane, key, failure, () => render(key, false));
     } else if (asItWas) {
-      isHeld = false;
+      asItWas.isHeld = false;
       holdPresses();
       // While the owner's computer is offline, every page says so.
       if (!isOffline(failure)) toast(t("新消息没读到：{message}", { message: messageOf(failure) }), "error");

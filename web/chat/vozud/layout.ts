@@ -14,7 +14,7 @@ export interface Layout {
   /** Between the head and the messages, once there are any. */
   strip(): Markup;
   composer(draftKey: string, d: MainChatState): ComposerForm;
-  /** After every read of the owner's own conversation. */
+  /** What the page around the owner's own conversation has to know of its messages. */
   shows?(d: MainChatState): void;
   drawn?(d: MainChatState): void;
   /** How soon to read again after this read; 0 leaves it to the page's poll. */
