@@ -612,11 +612,16 @@ test.describe("what waits in a conversation doesn't go out unseen", () => {
   const chen = (page: Page) => page.locator("#a2a-direct-input");
   const SEND = "/api/a2a/conversations/chenyu0000000000000000/send";
 
-  const waits: Record<string, [leave: (page: Page) => Promise<unknown>, together: string]> = {
-    "half a sentence": [(page) => chen(page).fill("工资的事"), "工资的事\n好\n"],
-    "a file": [(page) => choose(page, "工资条.pdf"), "好\n"],
+  // What leads to a message waits until it has been read, also where the owner was before.
+  const toMessage = (page: Page) => follow(page, "#/chat/chenyu0000000000000000?message=1");
+  type Step = (page: Page) => Promise<unknown>;
+  const waits: Record<string, [leave: Step, comeBack: Step, together: string]> = {
+    "half a sentence": [(page) => chen(page).fill("工资的事"), (page) => row(page).click(), "工资的事好"],
+    "a file": [(page) => choose(page, "工资条.pdf"), (page) => row(page).click(), "好"],
+    "half a sentence, out of sight": [(page) => chen(page).fill("工资的事"), toMessage, "工资的事\n好\n"],
+    "a file, out of sight": [(page) => choose(page, "工资条.pdf"), toMessage, "好\n"],
   };
-  for (const [name, [leave, together]] of Object.entries(waits)) {
+  for (const [name, [leave, comeBack, together]] of Object.entries(waits)) {
     test(name, async ({ page, daemon }) => {
       await openChat(page);
       await row(page).click();
@@ -631,8 +636,7 @@ test.describe("what waits in a conversation doesn't go out unseen", () => {
         held: true,
         times: 1,
       });
-      // What leads to a message waits until it has been read, also where the owner was before.
-      await follow(page, "#/chat/chenyu0000000000000000?message=1");
+      await comeBack(page);
       await page.keyboard.type("好");
       await page.keyboard.press("Enter");
       await daemon.release();

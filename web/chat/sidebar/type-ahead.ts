@@ -52,12 +52,37 @@ export function typeAhead(draftKey: string, begins = true): void {
 export function takeWords(draftKey: string): void {
   // What was typed for the one before stays there.
   if (standIn()?.dataset.draftKey !== draftKey) endTypeAhead();
-  if (isByFinger() || document.activeElement?.closest(`input, textarea:not(#${ID}), [role=dialog]`)) return;
   const composer = composersOf(draftKey).find((input) => input.id !== ID && !input.closest("[inert]"));
-  if (composer) return composer.focus({ preventScroll: true });
-  typeAhead(draftKey, false);
-  onPageEnd(() => endTypeAhead(draftKey));
+  const focused = document.activeElement;
+  const isBusy = focused !== composer && focused?.closest(`input, textarea:not(#${ID}), [role=dialog]`);
+  if (isByFinger() || isBusy) return;
+  if (!composer) {
+    typeAhead(draftKey, false);
+    onPageEnd(() => endTypeAhead(draftKey));
+    return;
+  }
+  composer.focus({ preventScroll: true });
+  if ([composer.value, ...chatDraftBeside(draftKey)].some((text) => text.trim())) holdFirst(composer);
 }
+
+/** A conversation that shows as it was, and is being read. */
+const IS_READ = "[data-conversation] > .wx-convb > [inert]";
+
+/** What waits in a composer has only just come into sight, so the first Enter doesn't take it along while its conversation is read. */
+function holdFirst(composer: HTMLTextAreaElement): void {
+  const { draftKey } = composer.dataset;
+  const hold = (event: KeyboardEvent) => {
+    if (!chatEnterSends(event)) return;
+    composer.removeEventListener("keydown", hold, true);
+    if (event.defaultPrevented || composer.dataset.draftKey !== draftKey || !document.querySelector(IS_READ))
+      return;
+    event.preventDefault();
+    toast(HELD_BACK);
+  };
+  composer.addEventListener("keydown", hold, true);
+}
+
+const HELD_BACK = "这里还有没发的，和刚写的放在一起了，看过再发";
 
 /** A new conversation has begun. */
 export function nameTypeAhead(unnamed: string, draftKey: string): void {
@@ -138,7 +163,7 @@ function handOver(field: HTMLTextAreaElement, composer: HTMLTextAreaElement): vo
     composer.setSelectionRange(composer.value.length, composer.value.length);
   }
   field.remove();
-  if (isHeldBack) toast("这里还有没发的，和刚写的放在一起了，看过再发");
+  if (isHeldBack) toast(HELD_BACK);
 }
 
 /**
