@@ -6,6 +6,7 @@ import type { NamedAgent } from "../web/chat/records";
 import { desktop, expect, laterAnswer, phone, readIsOver, test } from "./panel";
 
 const AGENT = "译者";
+const OTHER = "账房";
 const ORDER = "把附件二也译了";
 const PATH = `/api/a2a/agents/${encodeURIComponent(AGENT)}`;
 
@@ -118,6 +119,47 @@ test.describe("on the phone", () => {
     await goAway();
     await page.route(`**${PATH}/messages?*`, (route) => route.fulfill({ status: 500 }));
     await say("附件三也要");
+  });
+
+  test.describe("another device has opened another conversation, and going on in this one takes long", () => {
+    const switched = "/api/chat/sessions/*";
+    const open = (page: Page, name: string) => page.goto(`/#/chat/ag_${encodeURIComponent(name)}`);
+
+    test.beforeEach(async ({ page, daemon }) => {
+      await open(page, OTHER);
+      await expect(page.getByText("把十二月的账先理一遍")).toBeVisible();
+      await open(page, AGENT);
+      await expect(page.getByText("合同已经译完")).toBeVisible();
+      await page.goto("/#/wiki");
+      await page.request.post("/api/chat/sessions/new", { data: { agent: `ag_${AGENT}` } });
+      await page.request.post(`${PATH}/chat`, { data: { body: "另一件事" } });
+      await daemon.overrule({ method: "GET", path: `${PATH}/messages`, held: true, times: 1 });
+      await open(page, AGENT);
+      await composer(page).fill(ORDER);
+      await daemon.overrule({ method: "POST", path: switched, held: true, times: 1 });
+      await daemon.release();
+      await expect.poll(async () => (await daemon.requests(switched)).at(-1)?.path).toMatch(/switch$/);
+    });
+
+    test("the other one shows, with what was being typed", async ({ page }) => {
+      await expect(own(page, "另一件事")).toBeVisible();
+      await expect(composer(page)).toHaveValue(ORDER);
+    });
+
+    test("whoever goes on to another agent doesn't wait for it", async ({ page, daemon }) => {
+      const answers: (() => void)[] = [];
+      await page.route(`**/api/a2a/agents/${encodeURIComponent(OTHER)}/messages?*`, async (route) => {
+        await new Promise<void>((answer) => answers.push(answer));
+        await route.continue();
+      });
+      await open(page, OTHER);
+      await expect.poll(() => answers.length).toBe(1);
+      const isOver = page.waitForResponse(/\/switch$/);
+      await daemon.release();
+      await isOver;
+      answers[0]!();
+      await expect(page.getByText("正在干活…")).toBeVisible();
+    });
   });
 
   test("half an order is there again, whatever conversation another device has begun", async ({ page }) => {

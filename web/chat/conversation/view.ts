@@ -209,7 +209,9 @@ export function conversationView<D extends Messages>(kind: ConversationKind<D>):
       left = false;
       last = undefined;
     }
-    if (!pane || !isOpen(key, phone) || (soft && (left || selectionHolds(pane, phone)))) return;
+    // Messages that take no press can't be selected either, and their owner waits for this read.
+    const isSelected = () => soft && !asItWas?.isHeld && selectionHolds(pane!, phone);
+    if (!pane || !isOpen(key, phone) || (soft && left) || isSelected()) return;
     if (!soft) latest = { view, key };
     const focused = document.activeElement;
     const stillThere = () => pane.isConnected && isOpen(key, phone);
@@ -240,6 +242,8 @@ export function conversationView<D extends Messages>(kind: ConversationKind<D>):
       if (before.stays === "soon") return;
       before.stays = "soon";
       await kind.stay(before.draftKey);
+      // Reads of the one that was opened meanwhile aren't late.
+      if (!stillThere()) return;
       before.stays = "tried";
       // Reads that are still out don't know of it.
       shown = asked + 1;
@@ -254,8 +258,7 @@ export function conversationView<D extends Messages>(kind: ConversationKind<D>):
     nextRead();
     const wait = kind.readAgainIn?.(d) ?? 0;
     if (wait > 0) nextRead = pageAfter(wait, () => render(key, true));
-    // What shows as it was takes no press before it is drawn anew, and only what stands around it can be selected.
-    if (!opens && selectionHolds(pane, phone)) return;
+    if (isSelected()) return;
 
     asItWas = undefined;
     // Another one begins at its end.

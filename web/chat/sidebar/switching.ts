@@ -59,8 +59,8 @@ export async function switchTo(id: string, isInTurn = false): Promise<void> {
 }
 
 /** Waits only briefly: a conversation of the Vozud can be read whether or not the daemon answers. */
-export const switchSoon = (id: string): Promise<void> =>
-  Promise.race([switchTo(id), new Promise<void>((goOn) => setTimeout(goOn, QUICK_MS))]);
+export const switchSoon = (id: string, isInTurn = false): Promise<void> =>
+  Promise.race([switchTo(id, isInTurn), new Promise<void>((goOn) => setTimeout(goOn, QUICK_MS))]);
 
 const whyItWaits = (partner: string): string | undefined =>
   takesFiles(partner) ? t("还有文件在发给「{name}」，发完就打开", { name: partnerName(partner) }) : undefined;

@@ -41,7 +41,7 @@ import {
 } from "../../chat/people/conversations";
 import { sessLockedAgent, sessPickBtnHTML, sessPickSync } from "../../chat/sidebar/partner";
 import { sessOpen } from "../../chat/sidebar/session-window";
-import { canBeUsed, switchTo } from "../../chat/sidebar/switching";
+import { canBeUsed, switchSoon, switchTo } from "../../chat/sidebar/switching";
 import { chat } from "../../chat/state";
 import { ProcessPanel, stopTurn } from "../../chat/steps/panel";
 import { procHeadHTML, procLiveKey, procSinceOf } from "../../chat/steps/wiring";
@@ -110,7 +110,7 @@ function agentIn(phone: boolean): ConversationKind<AgentConversation> {
     },
     shows: phone ? drawTitle : undefined,
     atRest: (d) => ({ ...d, busy: false }),
-    stay: (draftKey) => hearsThere(draftKey).catch(() => {}),
+    stay: (draftKey) => hearsThere(draftKey, switchSoon).catch(() => {}),
     said: ownWordsIn,
     head: phone ? undefined : desktopHead,
     rows(d, key) {
@@ -333,10 +333,10 @@ function composerOf(d: AgentConversation, name: string, phone: boolean): Compose
 }
 
 /** Nobody has looked into it since it was open, and another device may have opened another one. */
-async function hearsThere(draftKey: string): Promise<void> {
+async function hearsThere(draftKey: string, open = switchTo): Promise<void> {
   const { partner, conv } = conversationOf(draftKey);
   // One without messages can't be made the current one.
-  if (conv) await switchTo(sessIdFor(partner, conv), true).catch(whenMissing(undefined));
+  if (conv) await open(sessIdFor(partner, conv), true).catch(whenMissing(undefined));
 }
 
 /** While the agent works on something else a message waits its turn there. */
