@@ -207,7 +207,8 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
 
 test("an address that doesn't answer holds up no other page", async ({ page, daemon }) => {
   await daemon.overrule({ path: "/api/apps/*", hang: true });
-  await page.goto("/#/apps");
+  // Pictures of apps hang as well, and with them the end of loading.
+  await page.goto("/#/apps", { waitUntil: "domcontentloaded" });
   for (const app of [
     "ledger",
     "agenda",
