@@ -29,7 +29,8 @@ export function openList(host: HTMLElement): void {
   _host = host;
 }
 
-const MORE_THAN_ONE_SEES = 16;
+/** On the phone the cards stand below one another. */
+const moreThanOneSees = () => (isPhonePage() ? 8 : 16);
 const FLASH_MS = 2000;
 
 /** Brings the card of an app into the middle and lets it stand out for a moment, unless the filters hide it. */
@@ -50,7 +51,7 @@ export function appsRepaint(all = false): void {
   const view = appsView();
   _host.className = `apps-list ${view.layout}`;
   const rows = rowsOf(appsArrange(apps._appsList, view, apps._appsSearch));
-  drawManyRows(_host, rows, all ? rows.length : MORE_THAN_ONE_SEES, carryOver);
+  drawManyRows(_host, rows, all ? rows.length : moreThanOneSees(), carryOver);
   syncToolbar();
 }
 
