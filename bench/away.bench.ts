@@ -20,12 +20,12 @@ const PAGES = {
   "#/wiki": ".wu-row",
 };
 
-async function farAway(browser: Browser, latency: number): Promise<Page> {
+async function farAway(browser: Browser, latency: number, slower: number): Promise<Page> {
   const page = await browser.newPage(phone);
   const devtools = await page.context().newCDPSession(page);
   const line = { offline: false, latency, downloadThroughput: -1, uploadThroughput: -1 };
   await devtools.send("Network.emulateNetworkConditions", line);
-  await devtools.send("Emulation.setCPUThrottlingRate", { rate: SLOWER });
+  await devtools.send("Emulation.setCPUThrottlingRate", { rate: slower });
   return page;
 }
 
@@ -44,7 +44,7 @@ bench(
     for (const [address, tells] of Object.entries(PAGES)) {
       const [first, again]: [number[], number[]] = [[], []];
       for (let run = 0; run < RUNS; run++) {
-        const page = await farAway(browser, 150);
+        const page = await farAway(browser, 150, SLOWER);
         first.push(await load(page, `${daemon.url}/${address}`, tells));
         await page.waitForTimeout(1500);
         again.push(await load(page, `${daemon.url}/${address}`, tells));
@@ -68,7 +68,7 @@ const CONVERSATIONS = {
 bench(
   "Back in a conversation, where each request takes 400 ms longer",
   async ({ browser, daemon, figure }) => {
-    const page = await farAway(browser, 400);
+    const page = await farAway(browser, 400, 1);
     for (const [name, key] of Object.entries(CONVERSATIONS)) {
       const times: number[] = [];
       // The first one isn't back yet.
