@@ -353,7 +353,11 @@ for (const [layout, device] of Object.entries({ desktop: {}, phone })) {
       await page.goto("/#/scenes");
       await card(page, /每晚 9 点/).click();
       await dialog(page).getByRole("button", { name: /^事项/ }).click();
-      await dialog(page).getByRole("button", { name: "马上开始" }).click();
+      // The list of what it may do is shorter now, and the button has moved: too quick a press comes to nothing.
+      await expect(async () => {
+        await dialog(page).getByRole("button", { name: "马上开始" }).click();
+        await expect(dialog(page)).toHaveCount(0, { timeout: 1000 });
+      }).toPass();
       await expect.poll(() => sent(daemon)).toHaveLength(1);
       expect(await sent(daemon)).toEqual([
         "每晚 9 点，告诉我今天答应了别人什么\n\n（照场景卡上说的办：每晚 9 点把你当天在聊天里答应别人的事列出来：答应了谁、什么事、什么时候要给；这些不用：事项（把答应的事记成事项，到点提醒你）；要建定时任务的话，名字就叫「今日承诺」）",
