@@ -208,7 +208,8 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
 test("an address that doesn't answer holds up no other page", async ({ page, daemon }) => {
   await daemon.overrule({ path: "/api/apps/*", hang: true });
   // Pictures of apps hang as well, and with them the end of loading.
-  await page.goto("/#/apps", { waitUntil: "domcontentloaded" });
+  const soon = { waitUntil: "domcontentloaded" } as const;
+  await page.goto("/#/apps", soon);
   for (const app of [
     "ledger",
     "agenda",
@@ -219,10 +220,10 @@ test("an address that doesn't answer holds up no other page", async ({ page, dae
     "album",
     "weather",
   ]) {
-    await page.goto(`/#/app/${app}`);
+    await page.goto(`/#/app/${app}`, soon);
     await expect.poll(async () => (await daemon.requests(`/api/apps/${app}`)).length).toBeGreaterThan(0);
   }
-  await page.goto("/#/wiki");
+  await page.goto("/#/wiki", soon);
   await expect(page.getByText("九点半以前不开会").first()).toBeVisible();
 });
 

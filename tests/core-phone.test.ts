@@ -333,6 +333,48 @@ test("a page opens with its last picture while its data is on the way", async ({
   await expect(screen).toHaveText("蒸馏度 42%");
 });
 
+test("in a tunnel pages can still be read, a press hears at once that it came to nothing, and the rest comes after it", async ({
+  page,
+  context,
+  errors,
+}) => {
+  const matter = page.getByRole("button", { name: "车险续保" });
+  await page.goto("/#/matters");
+  await expect(matter).toBeVisible();
+  await follow(page, "#/cron");
+  const run = page.getByRole("button", { name: "立即运行" }).first();
+  await expect(run).toBeVisible();
+  await context.setOffline(true);
+  await run.click();
+  await expect(page.locator("#toasts")).toContainText("定时任务没开始运行：连不上澄枢");
+  const unread = page.waitForEvent("requestfailed", (request) => request.url().endsWith("/matters/list"));
+  await follow(page, "#/matters");
+  await unread;
+  await page.waitForTimeout(100);
+  await expect(matter).toBeVisible();
+  await follow(page, "#/proposals");
+  await expect(page.locator("#m-screen")).toContainText("连不上澄枢");
+  await context.setOffline(false);
+  await expect(page.locator("#m-screen")).toContainText("新版本装好了");
+  for (const error of errors.splice(0)) expect(error).toContain("ERR_INTERNET_DISCONNECTED");
+});
+
+test("what was opened in a tunnel comes after it, though the browser never noticed that", async ({
+  page,
+  daemon,
+}) => {
+  await page.clock.install();
+  await page.goto("/#/matters");
+  await expect(page.getByRole("button", { name: "车险续保" })).toBeVisible();
+  await daemon.overrule({ path: "/api/*", held: true, cut: true });
+  const asked = page.waitForRequest("**/api/config/velagent");
+  await follow(page, "#/brain");
+  await asked;
+  await page.clock.fastForward(5000);
+  await daemon.clear();
+  await expect(page.locator("#m-screen")).toContainText("运行模式");
+});
+
 test("only pages that ask for it leave a picture in the browser", async ({ page }) => {
   const asking = [
     ...["#/wiki", "#/wiki/internal/worldview.md", "#/matters", "#/matters/m2", "#/data", "#/data-matters"],

@@ -142,6 +142,8 @@ function avaImgHTML(fingerprint: string): Markup {
 }
 
 function avaImgErr(image: HTMLImageElement): void {
+  // In a tunnel nobody knows whether there is one, and it comes again (put-off.ts).
+  if (!navigator.onLine) return;
   const fingerprint = image.dataset.fp!;
   // The owner may give themselves a picture at any time.
   if (fingerprint === SELF) {

@@ -2,10 +2,10 @@
 
 import type { Route } from "../address";
 import { byName } from "../by-name";
-import { readWhenBack } from "../requests/daemon";
 import "../surfaces/confirmed";
 import { whenIdle } from "../idle";
 import { organizationPopoutID } from "../layout";
+import { readWhenBack } from "../line";
 import { every } from "../page";
 import { refreshBells } from "../page-parts/counts";
 import { loadFoldersWhenIdle } from "../page-parts/folders";

@@ -3,6 +3,7 @@
 
 import { type Exposed, expose } from "../by-name";
 import { icon } from "../drawing/icons";
+import { whenLineIsBack } from "../line";
 import { element, html } from "../markup";
 import { api, TUNNEL_OFFLINE_TEXT } from "../requests/daemon";
 import { holdStill } from "../scrolling/hold-still";
@@ -24,7 +25,7 @@ function chatNetBar(offline: boolean): void {
 }
 
 addEventListener("offline", () => chatNetBar(true));
-addEventListener("online", () => chatNetBar(false));
+whenLineIsBack(() => chatNetBar(false));
 chatNetBar(!navigator.onLine);
 
 function showTunnelOfflineBanner(on: boolean): void {

@@ -2,7 +2,9 @@
 // as soon as its owner looks at its page again, without a timer, and drawn with `holdStill` (hold-still.ts): what they are about to
 // press stays where it is.
 
+import { whenLineIsBack } from "../line";
 import { every, onPageEnd, reread, type Stop } from "../page";
+import { refreshPage } from "../redraw";
 import { HOUR_MS, MINUTE_MS } from "../words/format";
 
 const reads = new Set<() => unknown>();
@@ -23,10 +25,10 @@ let readIn = hourNow();
 /** A page that is left open would go on saying "3 分钟前", and "今天" the next morning. */
 function readEachHour(): unknown {
   if (document.hidden || hourNow() === readIn) return undefined;
-  // A phone that wakes up has no network yet.
-  if (navigator.onLine) readIn = hourNow();
+  readIn = hourNow();
   return reread();
 }
 every(MINUTE_MS, readEachHour);
 document.addEventListener("visibilitychange", readEachHour);
-addEventListener("online", readEachHour);
+// What was opened in a tunnel couldn't be read, and a phone that wakes up has no network yet.
+whenLineIsBack(refreshPage);

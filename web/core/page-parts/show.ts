@@ -13,7 +13,7 @@ import { holdStill } from "../scrolling/hold-still";
 import { errCard, LOADING } from "../toasts/toast";
 import { t } from "../words/labels";
 import { onSeenAgain } from "./seen-again";
-import { mSpin } from "./snapshots";
+import { mSpin, showsPicture } from "./snapshots";
 
 interface ShowOptions<T> {
   /** Reads again so often; an answer that brings nothing new writes nothing. */
@@ -40,6 +40,8 @@ export function showFailure(
   read: () => unknown,
   unread: Unread = errCard,
 ): void {
+  // In a tunnel the page's last picture says more, below a bar that says why. It is read again when the line is back.
+  if (!navigator.onLine && failure instanceof TypeError && showsPicture(host)) return;
   // In place of a whole page there is a way out as well.
   const home = host.id === "page-body" && html` <a class="btn quiet" href="#/">${t("backHome")}</a>`;
   drawChanged(host, unread(failure, html`${AGAIN}${home}`));

@@ -39,6 +39,7 @@ export function mSpin(screen: HTMLElement | null | undefined): boolean {
   const picture = last?.lang === LANG ? last.html : "";
   // What this very page had drawn, every value in it escaped then.
   draw(screen, picture ? trusted(picture) : LOADING);
+  pictured = picture ? screen.firstElementChild : null;
   // The picture takes no words and does nothing: the page that replaces it does. Its rows may be opened, and what stops
   // something never waits.
   for (const control of screen.querySelectorAll<HTMLElement>(CONTROLS)) {
@@ -47,6 +48,12 @@ export function mSpin(screen: HTMLElement | null | undefined): boolean {
   }
   return picture !== "";
 }
+
+/** What the last picture begins with. */
+let pictured: Element | null = null;
+/** Nothing has taken the place of the picture there yet. */
+export const showsPicture = (screen: Element): boolean =>
+  pictured !== null && screen.firstElementChild === pictured;
 
 /** Has the page in this screen remembered when it is left; for one that needs no loading state. */
 export function keepPicture(screen: HTMLElement): void {

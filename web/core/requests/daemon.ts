@@ -2,10 +2,11 @@
 // connection as the browser names it. What a proxy says in the daemon's place is no answer to a change. While the relay reports
 // that the owner's computer is offline nothing is sent at all, and a probe that asks ever more rarely finds out when it is back.
 
+import { once } from "../asking";
 import { byName, PATIENCE_MS } from "../by-name";
 import { need } from "../idle";
+import { lineIsBack, whenLineIsBack } from "../line";
 import { nothingHappens } from "../nothing-happens";
-import { refreshPage } from "../redraw";
 import { isRecord } from "../shape";
 import { t } from "../words/labels";
 import { queueUp } from "./reads";
@@ -64,8 +65,31 @@ async function whole(answer: Response): Promise<Response> {
   return Object.assign(answer, { json: () => says });
 }
 
+/** When anybody was last answered. */
+let heardAt = 0;
+/** Somebody has asked in vain since then. */
+let isLineDead = false;
+
+function heard(): void {
+  heardAt = performance.now();
+  if (!isLineDead || _tunnelOffline) return;
+  isLineDead = false;
+  lineIsBack();
+}
+
+/** So long nobody has to wait on a line that lives. */
+const SILENT_MS = 2000;
+
+/** A read has got no answer, nor has anybody else since it left: a line may be dead without the browser noticing anything. */
+function wonder(leftAt: number): void {
+  if (heardAt > leftAt) return;
+  isLineDead ||= performance.now() > leftAt + SILENT_MS;
+  isBack();
+}
+
 /** Every read ends, also one that gets no answer. */
 async function read(path: string, request: RequestInit, how: typeof need): Promise<Response> {
+  const leftAt = performance.now();
   const stop = new AbortController();
   const { signal } = stop;
   const over = new Promise<never>((_, fail) => {
@@ -80,6 +104,9 @@ async function read(path: string, request: RequestInit, how: typeof need): Promi
   };
   try {
     return await Promise.race([answer(), over]);
+  } catch (failure) {
+    wonder(leftAt);
+    throw failure;
   } finally {
     end();
     clearTimeout(timer);
@@ -93,7 +120,10 @@ const unanswered = new WeakSet<Error>();
 export const isDefinite = (failure: unknown): boolean =>
   !(failure instanceof Error && unanswered.has(failure));
 
-/** A relay that can't pass a request on says so at once. Later on, the computer may have heard it before it was gone. */
+/**
+ * A relay that can't pass a request on says so at once, and so does a browser without a network. Later on, the computer may have
+ * heard it before it was gone.
+ */
 const AT_ONCE_MS = 500;
 
 function lost(): ApiError {
@@ -118,6 +148,7 @@ for (const way of ["pagehide", "pageshow"])
 
 async function write(path: string, request: RequestInit): Promise<Response> {
   request.signal?.throwIfAborted();
+  const leftAt = performance.now();
   const stop = new AbortController();
   const patience = CHANGE_MS + String(request.body ?? "").length / LETTERS_PER_MS;
   const timer = setTimeout(() => stop.abort(noAnswer()), patience);
@@ -127,7 +158,8 @@ async function write(path: string, request: RequestInit): Promise<Response> {
   } catch (failure) {
     // Not every browser hands on why it was stopped.
     const why = stop.signal.aborted ? stop.signal.reason : failure;
-    unanswered.add(why);
+    const hasLeft = navigator.onLine || performance.now() > leftAt + AT_ONCE_MS;
+    if (hasLeft) unanswered.add(why);
     throw why;
   } finally {
     clearTimeout(timer);
@@ -202,8 +234,7 @@ async function ask<T>(path: string, how: RequestInit = {}): Promise<T> {
     return {};
   });
   if (answer.ok) {
-    for (const lookAgain of inVain) lookAgain();
-    inVain.clear();
+    heard();
     return parsed as T;
   }
   const data = isRecord(parsed) ? parsed : {};
@@ -221,7 +252,7 @@ function isTunnelOfflineResponse(answer: Response): boolean {
 
 function enterTunnelOffline(): void {
   if (_tunnelOffline) return;
-  _tunnelOffline = true;
+  _tunnelOffline = isLineDead = true;
   byName.showTunnelOfflineBanner?.(true);
   untilBack(TUNNEL_PROBE_FIRST);
 }
@@ -230,30 +261,27 @@ function leaveTunnelOffline(): void {
   if (!_tunnelOffline) return;
   _tunnelOffline = false;
   byName.showTunnelOfflineBanner?.(false);
-  for (const read of missed) read();
-  refreshPage();
 }
 
-const missed = new Set<() => unknown>();
-/** What is read only once is read again when the computer is back: it may have been offline then. */
-export function readWhenBack(read: () => unknown): void {
-  missed.add(read);
-  read();
-}
-
-/** Whoever has asked in vain looks again as soon as anybody else gets an answer. */
-const inVain = new Set<() => void>();
-
-/** Resolves as soon as the daemon answers. It is asked ever more rarely. */
+/** Resolves as soon as the daemon answers. It is asked ever more rarely, and at once when anybody else gets an answer. */
 export async function untilBack(firstMs = 0): Promise<void> {
   for (let ms = firstMs; ; ms = Math.min(Math.max(ms * 2, TUNNEL_PROBE_FIRST), TUNNEL_PROBE_MAX)) {
+    let leave = () => {};
     await new Promise<void>((over) => {
       setTimeout(over, ms);
-      if (ms > firstMs) inVain.add(over);
+      if (ms > firstMs) leave = whenLineIsBack(over);
     });
+    leave();
     // Straight to the relay: `api` may be closed, and a cached answer would prove nothing.
     const signal = AbortSignal.timeout(PROBE_MS);
     const answer = await fetch("/api/health", { cache: "no-store", signal }).catch(() => null);
-    if (answer?.ok) return leaveTunnelOffline();
+    if (answer?.ok) {
+      leaveTunnelOffline();
+      return heard();
+    }
+    isLineDead = true;
   }
 }
+
+/** However many wait for it, it is asked about once. */
+export const isBack = once(() => untilBack());

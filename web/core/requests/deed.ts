@@ -6,7 +6,7 @@
 //   const done = await deed("群没退出", (send) => send(`${pathOf(gid)}/leave`, "POST"), { at: theButton });
 //   if (done) toast("已退出");
 
-import { atMost, lastWord, once } from "../asking";
+import { atMost, lastWord } from "../asking";
 import { beginAnother, PATIENCE_MS } from "../by-name";
 import { busy, complainOn } from "../input/button-words";
 import { isPhonePage } from "../layout";
@@ -14,7 +14,7 @@ import { isInSight, reread, topLayer, viewGuard } from "../page";
 import { refreshPage } from "../redraw";
 import { messageOf, toast, toasts } from "../toasts/toast";
 import { LANG, t } from "../words/labels";
-import { ApiError, change, isDefinite, isMissing, isOffline, untilBack } from "./daemon";
+import { ApiError, change, isBack, isDefinite, isMissing, isOffline } from "./daemon";
 import { titleOf, wordsLeave, wordsWait } from "./unsaved";
 
 type Place = Element | ((why: string) => boolean) | null | undefined;
@@ -248,9 +248,6 @@ export async function whenOver<T>(
   }
   return undefined;
 }
-
-/** However many wait for it, it is asked about once. */
-const isBack = once(() => untilBack());
 
 /** The connection may still be down, and the daemon still busy with what it was asked for. */
 async function lookUp<T>(look?: () => Promise<Found<T>>): Promise<Found<T>> {
