@@ -27,6 +27,7 @@ interface Follower {
   /** What was in view when the panel has scrolled last, or has seen the owner scroll. */
   top: number;
   bottom: number;
+  width: number;
 }
 
 const followers = new WeakMap<Element, Follower>();
@@ -42,14 +43,19 @@ export const chatNearBottom = (area: Element): boolean => restBelow(area) < NEAR
 function inView(area: Element) {
   // An iPhone goes on beyond the end, and comes back by itself.
   const top = area.scrollTop + Math.min(restBelow(area), 0);
-  return { top, bottom: top + area.clientHeight };
+  return { top, bottom: top + area.clientHeight, width: area.clientWidth };
 }
+
+/** When a phone is turned the browser may scroll by itself. */
+const isTurned = (area: Element, { width }: Follower): boolean => area.clientWidth !== width;
 
 /**
  * How far down the owner has scrolled since; the event may still be to come. Their scrolling moves both edges, and a composer
  * or a keyboard that comes or goes only one.
  */
-function scrolledBy(area: Element, { top, bottom }: Follower): number {
+function scrolledBy(area: Element, follower: Follower): number {
+  if (isTurned(area, follower)) return 0;
+  const { top, bottom } = follower;
   const now = inView(area);
   const [above, below] = [now.top - top, now.bottom - bottom] as const;
   return above > 0 && below > 0 ? Math.min(above, below) : Math.min(Math.max(above, below), 0);
@@ -126,16 +132,12 @@ function chatStickWire(area: Element, stuck: boolean): void {
   followers.set(area, follower);
   (area as HTMLElement).dataset.follows = "";
 
-  let width = area.clientWidth;
-  /** When a phone is turned the browser may scroll by itself. */
-  const isTurned = () => area.clientWidth !== width;
   const follow = () => {
     const { stuck } = follower;
-    if (isTurned()) Object.assign(follower, inView(area));
+    if (isTurned(area, follower)) Object.assign(follower, inView(area));
     follower.stuck = follows(area, follower);
     // Otherwise what their finger lies on would be brought back.
     if (stuck && !follower.stuck) aimNoMore();
-    width = area.clientWidth;
     if (!area.isConnected) {
       // The observers would keep the whole conversation in memory.
       sizes.disconnect();
@@ -157,7 +159,7 @@ function chatStickWire(area: Element, stuck: boolean): void {
   area.addEventListener(
     "scroll",
     ({ timeStamp }) => {
-      if (isTurned()) return;
+      if (isTurned(area, follower)) return;
       const by = scrolledBy(area, follower);
       if (by !== 0) aimNoMore();
       down = by < 0 ? 0 : down + by;
