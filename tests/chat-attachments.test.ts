@@ -1,8 +1,9 @@
 // Everything that travels with a message: files on their way into a composer, pictures and cards in bubbles, messages
 // that couldn't be sent, and emoji.
 
-import type { Page } from "@playwright/test";
+import type { Locator, Page } from "@playwright/test";
 import { groupMergeBatches } from "../web/chat/message/group-batches";
+import { openFile } from "./files-open";
 import { insideAndroidApp } from "./host-shells";
 import { withModules } from "./modules";
 import { expect, phone, test } from "./panel";
@@ -252,6 +253,30 @@ test("cells are pasted as their text, and pictures as pictures", async ({ page, 
   }
 });
 
+test("a screenshot that is pasted before its conversation is there waits in its composer", async ({
+  page,
+  context,
+  daemon,
+}) => {
+  await context.grantPermissions(["clipboard-read", "clipboard-write"]);
+  const conversation = "/api/a2a/conversations/chenyu0000000000000000";
+  await daemon.overrule({ method: "GET", path: `${conversation}*`, held: true });
+  await page.goto("/#/chat");
+  await page.evaluate(async (picture) => {
+    const png = await fetch(`data:image/png;base64,${picture}`).then((it) => it.blob());
+    await navigator.clipboard.write([new ClipboardItem({ "image/png": png })]);
+  }, PICTURE);
+  await page.locator("#wx-rows").getByText("陈屿", { exact: true }).click();
+  await expect(page.locator("#type-ahead")).toBeFocused();
+  await page.keyboard.press("ControlOrMeta+V");
+  await page.keyboard.type("看这个");
+  await page.keyboard.press("Enter");
+  await daemon.clear();
+  await expect(page.locator("#a2a-direct-input")).toHaveValue("看这个\n");
+  await expect(thumbnails(page)).toHaveCount(1);
+  expect(await daemon.requests(`${conversation}/send`), "nothing goes without it").toEqual([]);
+});
+
 test("what a bubble holds decides its form", async ({ page }) => {
   await openComposer(page, "vozud");
   const results = await page.evaluate(() => {
@@ -358,6 +383,84 @@ test("what one writes doesn't wait for photos, and all of them come", async ({ p
   }
 });
 
+test("a photo that is on the page isn't downloaded once more to send it on", async ({
+  page,
+  context,
+  daemon,
+}) => {
+  const photo = "/api/autonomy/chat/images/photo-41x30-1";
+  await context.grantPermissions(["clipboard-read", "clipboard-write"]);
+  await daemon.play("chat.say", { body: "", images: [{ id: "photo-41x30-1", name: "1.jpg" }] });
+  await page.goto("/#/chat");
+  const shown = page.getByAltText("1.jpg", { exact: true });
+  await expect(shown).toHaveJSProperty("naturalWidth", 41);
+  await shown.click({ button: "right" });
+  await page.getByRole("menuitem", { name: "复制图片" }).click();
+  await page.locator("#vozud-input").press("ControlOrMeta+V");
+  await expect(page.locator("#cimg-tray-vozud img")).toHaveCount(1);
+  expect(await daemon.requests(photo)).toHaveLength(1);
+});
+
+test("photos leave the line to a file that is opened above them", async ({ page, daemon }) => {
+  const photos = "/api/autonomy/chat/images/photo-40x30-*";
+  const images = Array.from({ length: 6 }, (_, i) => ({ id: `photo-40x30-${i}`, name: `${i}.jpg` }));
+  await daemon.overrule({ path: photos, held: true });
+  await daemon.play("chat.say", { body: "", images });
+  await page.goto("/#/chat");
+  await expect.poll(() => daemon.requests(photos)).toHaveLength(3);
+  await daemon.overrule({ path: "/api/files/dl", hang: true });
+  await openFile(page, "文档/便条.txt");
+  await expect(page.getByRole("dialog")).toContainText("载入中…");
+  await expect(page.locator(".cimg-cell > [loading=eager]"), "not even half loaded ones go on").toHaveCount(
+    0,
+  );
+  await daemon.clear();
+  await page.keyboard.press("Escape");
+  const loaded = () =>
+    page
+      .locator(".cimg-cell > img")
+      .evaluateAll((all: HTMLImageElement[]) => all.slice(-6).map((one) => one.naturalWidth));
+  await expect.poll(loaded).toEqual(images.map(() => 40));
+});
+
+test("a photo that was sent is kept for as long as anybody has it", async ({ page, daemon }) => {
+  daemon.troubled = true;
+  await page.goto("/#/chat");
+  const drop = (name: string) =>
+    page.evaluate(
+      async ([name, picture]) => {
+        const png = await fetch(`data:image/png;base64,${picture}`).then((it) => it.blob());
+        const dataTransfer = new DataTransfer();
+        dataTransfer.items.add(new File([png], name!, { type: "image/png" }));
+        const composer = document.getElementById("vozud-input")!;
+        composer.dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true, cancelable: true }));
+      },
+      [name, PICTURE],
+    );
+  const addressOf = async (picture: Locator) => (await picture.getAttribute("src"))!;
+  await drop("送出.png");
+  await page.getByRole("button", { name: "发送", exact: true }).click();
+  await expect(page.locator("[id*=optimistic]")).toHaveCount(0);
+  const sent = await addressOf(page.getByAltText("送出.png"));
+  await drop("不送.png");
+  const taken = await addressOf(page.getByAltText("不送.png"));
+  await page.getByTitle("移除").click();
+  const devtools = await page.context().newCDPSession(page);
+  const isThere = async (address: string) => {
+    await devtools.send("HeapProfiler.collectGarbage");
+    return page.evaluate(
+      (at) =>
+        fetch(at).then(
+          () => true,
+          () => false,
+        ),
+      address,
+    );
+  };
+  await expect.poll(() => isThere(taken)).toBe(false);
+  expect(await isThere(sent)).toBe(true);
+});
+
 test("a phone's portrait photo stands upright, before and after it was sent", async ({ page }) => {
   await page.goto("/#/chat");
   const jpeg = await page.evaluate(() => {
@@ -375,9 +478,26 @@ test("a phone's portrait photo stands upright, before and after it was sent", as
   const shown = page.getByAltText("IMG_1.jpg").last();
   const size = () => shown.evaluate((img) => [img.clientWidth, img.clientHeight]);
   await expect.poll(size).toEqual([90, 120]);
+  await expect(page.locator("[id*=optimistic]")).toHaveCount(0);
+  await expect(shown, "not downloaded for who has just sent it").toHaveAttribute("src", /^blob:/);
+  await page.reload();
   await expect(shown).toHaveAttribute("src", /^\/api/);
-  expect(await size()).toEqual([90, 120]);
+  await expect.poll(size).toEqual([90, 120]);
   await expect(shown, "as the daemon has measured it").toHaveAttribute("width", "90");
+});
+
+test("photos that a tunnel has cost come once it is over", async ({ page, context, daemon }) => {
+  daemon.troubled = true;
+  await page.route("**/chat/images/**", (route) => route.abort());
+  await page.goto("/#/chat");
+  const photo = page.locator(".cimg-cell img").last();
+  await photo.scrollIntoViewIfNeeded();
+  await expect(photo).toHaveAttribute("loading", "eager");
+  await expect(photo).toHaveJSProperty("complete", true);
+  await page.unroute("**/chat/images/**");
+  await context.setOffline(true);
+  await context.setOffline(false);
+  await expect(photo).not.toHaveJSProperty("naturalWidth", 0);
 });
 
 test("a picture has its own shape, whatever the daemon has measured", async ({ page }) => {

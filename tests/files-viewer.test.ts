@@ -54,6 +54,14 @@ test("each kind of file is shown in its way, and what can't be shown says why", 
   await expect(page.getByText("这里只有声音；如果有画面，下载后用播放器看")).toBeVisible();
 });
 
+test("a file that takes its time says how far it is", async ({ page }) => {
+  await page.goto("/#/changelog");
+  const line = { offline: false, latency: 0, downloadThroughput: 50_000, uploadThroughput: -1 };
+  await (await page.context().newCDPSession(page)).send("Network.emulateNetworkConditions", line);
+  await openFile(page, "文档/家电手册.pdf");
+  await expect(page.getByRole("dialog")).toContainText(/载入中… \d+%/);
+});
+
 test("a picture in a document lies beside it, and a link to another file opens that", async ({ page }) => {
   await page.goto("/#/changelog");
   await openFile(page, "行程/上海三日行程.md");

@@ -84,15 +84,20 @@ export async function isPictureOf(copied: CopiedMessage, pasted: File): Promise<
 
 /** Fetches the pictures of a copy as files. */
 export async function chatCopiedImages(imgs: readonly Picture[]): Promise<File[]> {
-  const fetched = await Promise.all(imgs.map((img) => fetchPicture(img).catch(() => null)));
-  const files = fetched.filter((file) => file !== null);
+  const files: File[] = [];
+  // One after the other: on a slow line all at once take longer than anybody waits.
+  for (const img of imgs) {
+    const file = await fetchPicture(img).catch(() => null);
+    if (file) files.push(file);
+  }
   if (files.length === 0) toast("图片取不回来了，只粘了文字", "error");
   return files;
 }
 
 // stays Chinese: it is a file's name
 async function fetchPicture({ url, name }: Picture): Promise<File | null> {
-  const answer = await fetch(url, { signal: AbortSignal.timeout(PATIENCE_MS) });
+  // It has been shown, so the browser mostly has it.
+  const answer = await fetch(url, { cache: "force-cache", signal: AbortSignal.timeout(PATIENCE_MS) });
   if (!answer.ok) return null;
   const bytes = await answer.blob();
   const extension = bytes.type.split("/")[1]?.replace("jpeg", "jpg") || "png";

@@ -6,8 +6,8 @@ import { byName, type Exposed, expose } from "../../core/by-name";
 function chatImgOpen(url: string, name: string, cell?: HTMLElement): void {
   const grid = [...(cell?.closest(".cimg-grid")?.querySelectorAll("img") ?? [])];
   const items = grid.map((img) => ({ url: img.getAttribute("src")!, name: pictureName(img.alt) }));
-  const index = items.findIndex((item) => item.url === url);
-  byName.openFile?.(url, pictureName(name), { items, index });
+  const index = grid.findIndex((img) => cell?.contains(img));
+  byName.openFile?.(items[index]?.url ?? url, pictureName(name), { items, index });
 }
 
 /** The viewer decides by the name how to show a file. */

@@ -24,6 +24,7 @@ import {
   type Refusal,
   refusalOf,
 } from "./limits";
+import { addressHere } from "./own-files";
 import { on as pictures } from "./pictures";
 import { withoutPlace } from "./without-place";
 
@@ -34,7 +35,8 @@ export interface TrayItem {
   readonly size: number;
   /** Shown as a picture. */
   readonly image: boolean;
-  /** Shows the file before it is uploaded, for as long as the item is in use. */
+  readonly file: File;
+  /** Shows the file from here. */
   readonly url: string;
   /** Its bytes, as requests carry them: "" until the file has been read, and for good if it can't be. */
   b64: string;
@@ -170,13 +172,10 @@ const UNREADABLE = { why: "{name}读不出来" };
 
 let lastItem = 0;
 
-/** Lets go of a file once neither a tray nor a message on its way holds its item any more. */
-const unused = new FinalizationRegistry<string>((url) => URL.revokeObjectURL(url));
-
 function itemOf(file: File, limits: AttLimits): TrayItem {
   const name = nameOf(file);
   const image = countsAsPicture(limits, file.type, name);
-  const url = URL.createObjectURL(file);
+  const url = addressHere(file);
   // The owner's own Vozud may know where a photo was taken.
   const sent = limits.visionImg ? Promise.resolve(file) : withoutPlace(file);
   const bytes = sent.then(dataAddressOf).then(
@@ -191,13 +190,13 @@ function itemOf(file: File, limits: AttLimits): TrayItem {
     name,
     size: file.size,
     image,
+    file,
     url,
     b64: "",
     w: 0,
     h: 0,
     read,
   };
-  unused.register(item, url);
   return item;
 }
 
@@ -303,7 +302,7 @@ export function chatImgWire(key: string, inputId: string, dropId: string): void 
 }
 
 /** Spreadsheets and word processors hand over a picture of the text that was copied. A copied picture may have its address. */
-function isPictureOfText(pasted: DataTransfer): boolean {
+export function isPictureOfText(pasted: DataTransfer): boolean {
   const { body } = new DOMParser().parseFromString(pasted.getData("text/html"), "text/html");
   return [body.textContent, pasted.getData("text/plain")].every((text) => text!.trim() !== "");
 }

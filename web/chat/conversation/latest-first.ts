@@ -8,6 +8,7 @@ import { html } from "../../core/markup";
 import { onPageEnd, pageAfter, type Stop } from "../../core/page";
 import { keepTyped } from "../../core/requests/fields";
 import { panelScrolls } from "../../core/scrolling/follow";
+import { hasArrivedAs } from "../composer/own-files";
 import { avaMoveImgs } from "../people/avatars";
 
 const AT_ONCE = 24;
@@ -67,6 +68,34 @@ function carryOver(old: Element, fresh: Element): void {
   keepFocus(old, fresh);
 }
 
+/** The owner's own pictures in the last parts of a list. */
+const ownPictures = (list: Element, parts: number) =>
+  [...list.children]
+    .slice(-parts)
+    .flatMap((part) => [...part.querySelectorAll<HTMLImageElement>(".me .cimg-cell > img")]);
+
+/**
+ * Once a message has arrived it has another row, whose pictures the daemon has. Those that were sent from this page stay, the last
+ * first: others of the same name may have come before them.
+ */
+function watchSent(list: Element): () => void {
+  // What is on its way stands in a part of its own, behind what has arrived.
+  const before = ownPictures(list, 3);
+  const sent = before.filter(({ src }) => src.startsWith("blob:"));
+  return () => {
+    const gone = sent.filter(({ isConnected }) => !isConnected);
+    if (gone.length === 0) return;
+    const fresh = ownPictures(list, 2).filter((picture) => !before.includes(picture));
+    for (const picture of gone.reverse()) {
+      const at = fresh.findLastIndex(({ alt }) => alt === picture.alt);
+      const [same] = at < 0 ? [] : fresh.splice(at, 1);
+      if (!same) continue;
+      hasArrivedAs(same.getAttribute("src")!, picture);
+      same.replaceWith(picture);
+    }
+  };
+}
+
 /** Leaves room for the messages of a part and draws them when the owner comes near. */
 function drawWhenNear(area: HTMLElement, part: HTMLElement, rows: readonly Row[]): void {
   const known = waiting.has(part);
@@ -120,6 +149,7 @@ export function drawLatestFirst(
   const [first, target] = [known, reach].map((i) => (i < 0 ? rows.length : i));
   const from = Math.max(0, Math.min(first!, target!) - AT_ONCE);
   const parts = partsOf(rows, from);
+  const showSent = before?.conversation === conversation ? watchSent(list) : () => {};
   let wrote = drawRows(list, parts);
   const elements = [...(list.children as Iterable<HTMLElement>)];
   const jumpedTo = reach < 0 ? -1 : parts.findIndex((part) => part.rows.includes(rows[reach]!));
@@ -129,6 +159,7 @@ export function drawLatestFirst(
     if (near || rowsIn.has(element) || i >= parts.length - 2) wrote = drawPart(element, part.rows) || wrote;
     else drawWhenNear(area, element, part.rows);
   }
+  showSent();
   if (wrote || from > 0 || reach >= 0) goOn(area, conversation, rows, from, true);
   return wrote;
 }
@@ -187,6 +218,8 @@ export function watchEye(area: HTMLElement): () => number {
   const rows = inSight(inSight(parts)[0]?.children);
   const places = rows.map((row) => [row, row.getBoundingClientRect().top] as const);
   return () => {
+    // Long messages that have come above fold first.
+    byName.mFoldScan?.();
     const [row, before] = places.find(([row]) => row.isConnected) ?? [];
     return row ? row.getBoundingClientRect().top - before! : 0;
   };

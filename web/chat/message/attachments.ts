@@ -8,6 +8,7 @@ import { t } from "../../core/words/labels";
 import { on as links } from "../../files/links";
 import { fileNameHTML, fileTypeIconName, on as names } from "../../files/names";
 import { chatAttIsImageName, chatImgFmtSize } from "../composer/limits";
+import { nearest } from "../composer/own-files";
 import { on as pictures } from "../composer/pictures";
 import { chatQuoteHTML } from "../composer/quotes";
 import type { TrayItem } from "../composer/tray";
@@ -64,9 +65,9 @@ export function chatFilesOfMsg({ files = [] }: OwnerMsg): AttachmentItem[] {
 function chatImgBubbleHTML(items: readonly AttachmentItem[]): Markup {
   if (items.length === 0) return nothing;
   const one = items.length === 1;
-  const cells = items.map(({ url = "", name, w, h }) => {
+  const cells = items.map(({ url: address = "", name, w, h }) => {
+    const url = nearest(address);
     const room = one && !!w && !!h && html` width="${w}" height="${h}"`;
-    // One that is on its way to the daemon is here already.
     const takesTurns = url.startsWith("/") && html` loading="lazy"`;
     return html`<button type="button" class="cimg-cell" onclick="${pictures.chatImgOpen(url, name, theElement)}"><img src="${url}" alt="${name}"${takesTurns}${room}></button>`;
   });

@@ -37,7 +37,7 @@ export async function readOffice(file: FvState, body: HTMLElement): Promise<Arra
   if (size > FV_OFFICE_MAX) {
     reply.body?.cancel();
   } else {
-    const bytes = await reply.arrayBuffer();
+    const bytes = await file.read(reply);
     if (bytes.byteLength <= FV_OFFICE_MAX) {
       if (hasPassword(bytes)) throw new Error("password");
       return bytes;

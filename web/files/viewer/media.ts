@@ -1,5 +1,6 @@
 // Videos and sound. Nothing plays before the owner says so.
 
+import { takeLine } from "../../core/line";
 import { draw, html } from "../../core/markup";
 import { fileTypeIcon } from "../names";
 import { fileCard } from "./cards";
@@ -26,6 +27,8 @@ export function showMedia(file: FvState, body: HTMLElement, failed: () => void):
     }
     draw(body, fileCard(name, "这个格式这里放不了，下载后用播放器打开"));
   };
+  // Whatever plays needs the line all the time.
+  file.onEnd(takeLine());
   file.onEnd(() => {
     media.onerror = null;
     media.pause();

@@ -12,7 +12,13 @@ const SNAP = 0.02;
 /** The room around a picture that still counts as fitting. */
 const MARGIN = 24;
 
-export function showPicture(file: FvState, body: HTMLElement, address: string, failed: () => void): void {
+/** Resolves when it is there, or can't be. */
+export function showPicture(
+  file: FvState,
+  body: HTMLElement,
+  address: string,
+  failed: () => void,
+): Promise<void> {
   draw(
     body,
     html`<div class="fv-pic"><div class="spin">载入中…</div><img src="${address}" alt="${file.name}" ondblclick="${zoom.fileViewerZoom(0, theEvent)}" data-no-i18n></div>`,
@@ -53,4 +59,7 @@ export function showPicture(file: FvState, body: HTMLElement, address: string, f
     body.scrollLeft += after.left + across * after.width - x;
     body.scrollTop += after.top + down * after.height - y;
   };
+  return new Promise((over) => {
+    for (const end of ["load", "error"]) picture.addEventListener(end, () => over());
+  });
 }

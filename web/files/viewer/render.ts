@@ -2,8 +2,9 @@
 // pictures, pages stand in a frame that may do nothing.
 
 import { type Exposed, expose } from "../../core/by-name";
+import { takeLine } from "../../core/line";
 import { draw, html } from "../../core/markup";
-import { btn } from "../../core/page-parts/buttons";
+import { pressable } from "../../core/page-parts/buttons";
 import { markdownHTML } from "../markdown";
 import { fvExt } from "../names";
 import { showSheets } from "../office/sheets";
@@ -47,17 +48,26 @@ const SHOW: Record<FileKind, Show> = {
 };
 
 export async function render(file: FvState, body: HTMLElement): Promise<void> {
+  let leaveLine = () => {};
   try {
-    await SHOW[file.kind](file, body);
+    const shown = SHOW[file.kind](file, body);
+    // Not before: a picture goes on with what has come of it for its conversation.
+    leaveLine = takeLine();
+    file.onEnd(leaveLine);
+    await shown;
   } catch (failure) {
     // The readers say so in words of their own.
     if (!/password/i.test(String(failure))) fail(file, body);
     else if (!file.ended.aborted) draw(body, fileCard(file.name, "有密码，下载后打开"));
+  } finally {
+    leaveLine();
   }
 }
 
 function fail(file: FvState, body: HTMLElement): void {
-  if (!file.ended.aborted) draw(body, fileCard(file.name, "打不开", btn("重试", on.fileViewerAgain())));
+  // It is read again by itself when the line is back (redraw.ts).
+  const again = pressable(on.fileViewerAgain(), "btn ghost again", "重试");
+  if (!file.ended.aborted) draw(body, fileCard(file.name, "打不开", again));
 }
 
 async function fileViewerAgain(): Promise<void> {

@@ -1,6 +1,7 @@
 // The file that is open in the viewer, and everything that ends with it.
 
 import { inTime } from "../../core/asking";
+import { t } from "../../core/words/labels";
 import { type FileKind, fileViewKind } from "./kinds";
 
 /** Several pictures of one message, and which of them is shown. */
@@ -61,9 +62,21 @@ export class FvState {
     return address;
   }
 
-  /** Reads the whole file. */
-  async read(): Promise<ArrayBuffer> {
-    return (await this.request()).arrayBuffer();
+  /** Reads the whole file, or all of an answer, and says how far it is. */
+  async read(reply?: Response): Promise<ArrayBuffer> {
+    const { body, headers } = reply ?? (await this.request());
+    const size = Number(headers.get("Content-Length"));
+    let come = 0;
+    const counts = new TransformStream<Uint8Array, Uint8Array>({
+      transform: (part, on) => {
+        come += part.length;
+        const spin = fvBody()?.querySelector(".spin");
+        // What was packed on its way is larger than that.
+        if (spin && come <= size) spin.textContent = `${t("载入中…")} ${Math.round((100 * come) / size)}%`;
+        on.enqueue(part);
+      },
+    });
+    return new Response(body?.pipeThrough(counts)).arrayBuffer();
   }
 
   /** Asks for the file or a range of it; nothing comes of an answer that arrives after the end. */

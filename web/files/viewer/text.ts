@@ -30,7 +30,7 @@ export async function readText(file: FvState): Promise<string | LongText> {
     return longText(total, ...(await Promise.all([beginningOf(reply), readTail(file, total)])));
   }
   // Something on the way may have ignored the range and sent it all.
-  const bytes = new Uint8Array(await reply.arrayBuffer());
+  const bytes = new Uint8Array(await file.read(reply));
   if (bytes.length <= FV_TEXT_MAX) return textOf(bytes);
   return longText(bytes.length, bytes.subarray(0, FV_TEXT_PART), bytes.subarray(-FV_TEXT_PART));
 }
