@@ -82,6 +82,22 @@ test.describe("on the phone", () => {
     expect(await orders(daemon)).toBe(1);
   });
 
+  test("an order is still the one to pay after the phone has dropped its page", async ({ page, daemon }) => {
+    await page.goto("/#/brivora-bill");
+    const recharge = page.getByRole("button", { name: "充值", exact: true });
+    await recharge.click();
+    await dialog(page).getByRole("button", { name: "微信支付" }).click();
+    await expect(dialog(page)).toContainText("请用微信扫码支付¥20.00");
+    await page.reload();
+    await daemon.wait(15_000);
+    await recharge.click();
+    await expect(dialog(page)).toContainText("已到账 ¥20.00");
+    await dialog(page).getByRole("button", { name: "完成" }).click();
+    await recharge.click();
+    await expect(dialog(page)).toContainText("选套餐");
+    expect(await orders(daemon)).toBe(1);
+  });
+
   test("a payment page opens beside the order, which stays in sight", async ({ page, context, daemon }) => {
     const code_url = `${daemon.url}/join`;
     const order = { out_trade_no: "T1", amount_cny: 20, qr_svg: "", qrcode_url: "", code_url };

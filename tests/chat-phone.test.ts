@@ -71,6 +71,47 @@ test("from the list to the Vozud, who hears everything and answers", async ({ pa
   expect(sent.filter(({ method }) => method === "POST")).toHaveLength(1);
 });
 
+test("whoever watches the steps of long work sees the latest", async ({ page, daemon }) => {
+  await daemon.play("chat.pace", { factor: 0 });
+  await daemon.play("chat.hold", { at: "working" });
+  const steps = Array.from({ length: 12 }, (_, n) => `💬 第 ${n + 1} 本看完了`);
+  await daemon.play("chat.next", { first: "好，我慢慢看。", steps, text: "都看完了。" });
+  await page.goto(OWN);
+  await input(page).fill("把相册都看一遍");
+  await send(page).tap();
+  await expect(messages(page)).toContainText("第 12 本看完了");
+  await messages(page).getByRole("button", { name: "处理过程", exact: true }).tap();
+  const path = "/api/autonomy/chat";
+  const body = await (await page.request.get(path)).json();
+  body.processing_lines.push("💬 第 13 本看完了");
+  await daemon.overrule({ method: "GET", path, body });
+  await expect(messages(page).locator(".pp-rows").getByText("第 13 本看完了")).toBeInViewport();
+});
+
+test("whoever goes back finds in the list what they have just said, whatever that knows yet", async ({
+  page,
+  daemon,
+}) => {
+  const of = (name: string) =>
+    page.locator(".wx-ci", { has: page.getByRole("button", { name, exact: true }) });
+  await page.goto("/");
+  for (const [partner, says] of [
+    ["陈屿", "我方：我先出门了"],
+    ["周末徒步", "我先出门了"],
+    ["译者", "我：我先出门了"],
+  ] as const) {
+    await of(partner).tap();
+    await expect(messages(page).locator(".mb-row").first()).toBeVisible();
+    await daemon.overrule({ method: "GET", path: "/api/*", held: true });
+    await daemon.overrule({ method: "POST", path: "/api/a2a/*", held: true });
+    await page.locator("[data-mc] textarea").fill("我先出门了");
+    await send(page).tap();
+    await page.locator(".m-back").tap();
+    await expect(of(partner)).toContainText(says);
+    await daemon.clear();
+  }
+});
+
 test("the newest message stays in view when the phone is turned", async ({ page }) => {
   await page.goto("/#/chat/chenyu0000000000000000");
   await expect(page.locator(".mb-bub, .mb-row").last()).toBeInViewport();
@@ -391,6 +432,15 @@ test("long replies are folded, and stay open once they were opened", async ({ pa
   await page.getByRole("button", { name: "收起" }).tap();
   expect(await height("第一篇")).toBe(220);
   await expect(bubble(page, "第一篇")).toBeInViewport();
+});
+
+test("photos don't make a message a long one", async ({ page, daemon }) => {
+  const images = Array.from({ length: 6 }, (_, i) => ({ id: `photo-40x30-${i}`, name: `${i}.jpg` }));
+  await daemon.play("chat.say", { body: long("路上"), images: images.slice(0, 1) });
+  await daemon.play("chat.say", { body: "到了", images });
+  await page.goto(OWN);
+  await expect(bubble(page, "路上 29")).toHaveClass(/m-fold-shut/);
+  await expect(bubble(page, "到了")).toHaveAttribute("data-fold", "0");
 });
 
 test("a long reply that was read while it was written doesn't fold when it is finished", async ({

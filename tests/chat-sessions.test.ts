@@ -815,8 +815,9 @@ test("the conversation opened last is the current one, and can be read before th
     await rowOf(page, title).click();
     await expect(windowTitle(page)).toContainText(title);
   }
-  const switches = (await daemon.requests("/api/chat/sessions/vozud*")).map(({ path }) => path.split("/")[4]);
-  expect(switches).toEqual(["vozud%3Ashanghai", "vozud%3Aweekly", "vozud%3Ashanghai"]);
+  const switches = async () =>
+    (await daemon.requests("/api/chat/sessions/vozud*")).map(({ path }) => path.split("/")[4]);
+  await expect.poll(switches).toEqual(["vozud%3Ashanghai", "vozud%3Aweekly", "vozud%3Ashanghai"]);
 });
 
 test("an address that can't be opened says why and leads to the chat page", async ({ page, daemon }) => {

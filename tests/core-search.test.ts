@@ -170,6 +170,24 @@ test("each kind of thing opens on its own page", async ({ page, daemon }) => {
   }
 });
 
+test("Enter right after the last letter opens the first row as soon as it is there", async ({
+  page,
+  daemon,
+}) => {
+  await daemon.overrule({ path: "/api/search", held: true });
+  await open(page);
+  await page.keyboard.type("周报");
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("怎么");
+  await daemon.release();
+  await expect(selected(page), "who types on isn't there yet").toContainText("周报怎么写得短一点");
+  await page.keyboard.type("写");
+  await page.keyboard.press("Enter");
+  await daemon.release();
+  await expect(page).toHaveURL(/#\/s\/vozud%3Aweekly/);
+  await expect(palette(page)).toHaveCount(0);
+});
+
 test("shows what it knows of a daemon's answer, and how much there is", async ({ page, daemon }) => {
   const hit = { dir: "in", snippet: "<i>口径</i>", index: 3, ts: 0 };
   const { groups } = group("session", [{ id: "s", agent: "ag_译者", name: "译者", hit, hit_count: 4 }], 37);

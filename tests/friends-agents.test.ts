@@ -220,6 +220,63 @@ test("a conversation stays with its address, and whole, whatever another window 
   await expect(own(page, ORDER)).toHaveCount(1);
 });
 
+test("a list that was asked for before a conversation was opened doesn't lead back to the one before", async ({
+  page,
+}) => {
+  await page.goto("/#/chat");
+  const post = (path: string, data = {}) => page.request.post(path, { data });
+  const current = async () => (await page.request.get(`${PATH}/messages`)).json();
+  const addressOf = (conv: string) => `/#/s/ag:${Buffer.from(AGENT).toString("hex")}:${conv}`;
+  const { conv_id: first } = await current();
+  await post("/api/chat/sessions/new", { agent: `ag_${AGENT}` });
+  await post(`${PATH}/chat`, { body: "另一件事" });
+  const { conv_id: second } = await current();
+  for (const conv of [first, second]) {
+    await page.goto(addressOf(conv));
+    await expect(own(page, conv === first ? "合同" : "另一件事").first()).toBeVisible();
+  }
+  await page.goto("/#/wiki");
+
+  /** Answers as things stood when it was asked. */
+  const late = async (path: string) => {
+    let answer = () => {};
+    const answered = new Promise<void>((goOn) => {
+      answer = goOn;
+    });
+    const asked = new Promise<void>((isAsked) =>
+      page.route(path, async (route) => {
+        const response = await route.fetch();
+        isAsked();
+        await answered;
+        await route.fulfill({ response });
+      }),
+    );
+    return { asked, answer };
+  };
+  const list = await late("**/api/chat/sessions?*");
+  await list.asked;
+  const agents = await late("**/api/a2a/agents");
+  const messages = await late(`**${PATH}/messages?*`);
+  const switched = page.waitForResponse(/\/switch$/);
+  await page.goto(addressOf(first));
+  await switched;
+  const listed = page.waitForResponse(/\/api\/chat\/sessions\?/);
+  list.answer();
+  await listed;
+  await laterAnswer(page);
+  agents.answer();
+  await expect(composer(page)).toBeEditable();
+  await expect(own(page, "另一件事")).toHaveCount(0);
+  messages.answer();
+  await composer(page).fill(ORDER);
+  await page.keyboard.press("Enter");
+  await expect(own(page, ORDER)).toHaveCount(1);
+  await expect.poll(current).toMatchObject({
+    conv_id: first,
+    messages: expect.arrayContaining([expect.objectContaining({ body: ORDER })]),
+  });
+});
+
 test("an order that is still leaving arrives before another conversation with the agent opens", async ({
   page,
   daemon,

@@ -401,6 +401,20 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         }).toPass();
     });
 
+    test("a file that was on its way when its page ended is told to be gone", async ({ page, daemon }) => {
+      await talkTo(page, CHEN);
+      await attach(page, ["影.pdf"]);
+      await daemon.overrule({ path, hang: true, times: 1 });
+      const leaves = page.waitForRequest((request) => request.url().endsWith(path));
+      await say(page, "带文件");
+      await leaves;
+      await page.reload();
+      await expect(composer(page)).toHaveValue("带文件");
+      await expect(page.locator(".chat-fail")).toHaveText(
+        "发送失败：附件刷新后没留住，删掉重新选查原因知道了",
+      );
+    });
+
     test("what an earlier version of the panel has kept is there", async ({ page }) => {
       await talkTo(page, CHEN);
       const text = (await said(page, CHEN))[0]!;

@@ -168,6 +168,35 @@ test("an unknown code leaves the scanner on, and a picture from the album is rea
   await expect(sheet(page)).toContainText("shop.example");
 });
 
+test("of a large photo only as much travels as a code needs", async ({ page, daemon }) => {
+  await scan(page);
+  const size = await page.evaluate(async () => {
+    const code = new Image();
+    code.src = "/api/qr.svg?text=https://shop.example/menu";
+    await code.decode();
+    const canvas = document.createElement("canvas");
+    [canvas.width, canvas.height] = [4000, 3000];
+    const pen = canvas.getContext("2d")!;
+    for (let i = 0; i < 40_000; i++) {
+      pen.fillStyle = `hsl(${i * 7} 60% ${30 + (i % 40)}%)`;
+      pen.fillRect((i * 7919) % 4000, (i * 104_729) % 3000, 40, 40);
+    }
+    pen.fillStyle = "white";
+    pen.fillRect(1600, 1100, 800, 800);
+    pen.drawImage(code, 1600, 1100, 800, 800);
+    const photo = await new Promise<Blob | null>((drawn) => canvas.toBlob(drawn, "image/jpeg", 0.95));
+    const chosen = new DataTransfer();
+    chosen.items.add(new File([photo!], "photo.jpg", { type: "image/jpeg" }));
+    const album = document.querySelector<HTMLInputElement>(".mqr-scan input")!;
+    album.files = chosen.files;
+    album.dispatchEvent(new Event("change"));
+    return photo!.size;
+  });
+  await expect(sheet(page)).toContainText("shop.example");
+  const sent = (await daemon.requests("/api/qr/decode")).at(-1)!.body as { image: string };
+  expect(sent.image.length).toBeLessThan(size / 3);
+});
+
 test("without a camera there is still the album, and leaving stops a camera that comes late", async ({
   page,
   camera,

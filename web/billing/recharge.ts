@@ -15,6 +15,7 @@ import { stepsBar } from "../core/page-parts/forms";
 import { api } from "../core/requests/daemon";
 import { deed, Look } from "../core/requests/deed";
 import { fit } from "../core/shape";
+import { stored } from "../core/stored";
 import { openBox } from "../core/surfaces/dialogs";
 import { closeByMask, type Layer, openLayer } from "../core/surfaces/layers";
 import { speak } from "../core/toasts/aloud";
@@ -55,11 +56,16 @@ let s: RechargeState = bvRechargeInit();
 let busy = false;
 let stopPoll: Stop = () => {};
 
+/** Phones may drop the page while its owner pays in WeChat. Then this is still the order to look for. */
+const unsettled = stored("qz.recharge", RECHARGE_ORDER);
+
 export function bvOpenRecharge(): void {
   if (open) return;
   // An order that was on its way when this was closed is the one to pay.
   if (!busy) s = bvRechargeInit();
   open = overlay();
+  const order = unsettled.get();
+  if (order.out_trade_no) return follow(order);
   render();
   if (!busy) fetchPackages();
 }
@@ -105,6 +111,7 @@ function bvRcClose(force = false): void {
   const order = waitingOrder();
   if (order && !force) return askFirst(order);
   leaveOrder(order ?? disownedOrder(s));
+  unsettled.clear();
   closeQuestion();
   stopPoll();
   open.close();
@@ -125,8 +132,13 @@ const bvRcWait = (): void => closeQuestion();
 
 function dispatch(event: RechargeEvent): void {
   s = bvRechargeReduce(s, event);
-  // What it asks about may have come to an end behind it.
-  if (!waitingOrder()) closeQuestion();
+  const order = waitingOrder();
+  if (order) unsettled.set(order);
+  else {
+    unsettled.clear();
+    // What it asks about may have come to an end behind it.
+    closeQuestion();
+  }
   render();
 }
 
@@ -179,15 +191,17 @@ async function bvRcCheckout(): Promise<void> {
   // The dialog may have been closed meanwhile.
   if (!open) return;
   const mine = open;
-  if (order) {
-    dispatch({ type: "checkout_ok", order: fit(RECHARGE_ORDER, order), now: Date.now() });
-    return startPoll();
-  }
+  if (order) return follow(fit(RECHARGE_ORDER, order));
   dispatch({ type: "checkout_err", error: refusal });
   if (!s.error?.refetch) return;
   if (!(await fetchPackages()) || open !== mine) return;
   s = { ...s, error: { kind: "session_expired", refetched: true } };
   render();
+}
+
+function follow(order: RechargeOrder): void {
+  dispatch({ type: "checkout_ok", order, now: Date.now() });
+  startPoll();
 }
 
 function startPoll(): void {

@@ -20,6 +20,10 @@ export const composerOf = (part: Element): HTMLElement | null => part.closest<HT
 /** What the conversation on the screen is written in, if anybody may write there now. */
 export const inputOnScreen = (): HTMLTextAreaElement | undefined => onScreen(USABLE);
 
+/** The conversation on the screen shows as it was. Once it is read another one may stand there. */
+export const isBeingRead = (): boolean =>
+  document.querySelector("[data-conversation] > .wx-convb > [inert]") !== null;
+
 /** What stands in its place while nobody may write there, and says why. */
 export const shutOnScreen = (): HTMLTextAreaElement | undefined => onScreen(SHUT);
 

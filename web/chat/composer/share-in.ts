@@ -8,6 +8,7 @@ import { fit } from "../../core/shape";
 import { toast } from "../../core/toasts/toast";
 import { t } from "../../core/words/labels";
 import { VOZUD } from "../state";
+import { isBeingRead } from "./composer";
 import { rewrite } from "./part";
 import { chatImgAddTo, trayPlace } from "./tray";
 
@@ -93,7 +94,7 @@ export async function ownComposer(): Promise<HTMLTextAreaElement | null> {
   mGo(address);
   for (let tries = 0; tries < 100; tries++) {
     const input = composer();
-    if (input && input !== before) return input;
+    if (input && input !== before && !isBeingRead()) return input;
     await new Promise((next) => setTimeout(next, 100));
   }
   return null;

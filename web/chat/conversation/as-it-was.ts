@@ -5,12 +5,14 @@ import { agentKey, agentOf, conversationOf, groupOf, sessParseId } from "../peop
 import { chat, VOZUD } from "../state";
 
 /** Of the conversations with the Vozud and with each agent, the one that opens, whichever device has made it so. */
-const current = new Map<string, string>();
-export const currentWith = (partner: string): string | undefined => current.get(partner);
+const current = new Map<string, { readonly conv: string; readonly askedAt: number }>();
+export const currentWith = (partner: string): string | undefined => current.get(partner)?.conv;
 
-export function noteCurrent(id: string): void {
+/** An answer that was asked for before the owner has opened another one says nothing any more. */
+export function noteCurrent(id: string, askedAt = performance.now()): void {
   const { partner, conv } = sessParseId(id) ?? {};
-  if (partner && conv) current.set(partner, conv);
+  if (partner && conv && askedAt >= (current.get(partner)?.askedAt ?? 0))
+    current.set(partner, { conv, askedAt });
 }
 
 const KEPT = 20;

@@ -28,7 +28,9 @@ export const isByFinger = (): boolean => hand === "finger";
 
 /** Puts the cursor there. Where nobody can write, the messages get the keys that scroll. */
 export function toComposer(): void {
-  const place = inputOnScreen() ?? (shutOnScreen() && conversation());
+  // While a conversation is on its way, a field out of sight takes the words (sidebar/type-ahead.ts).
+  const ahead = document.getElementById("type-ahead");
+  const place = inputOnScreen() ?? ahead ?? (shutOnScreen() && conversation());
   if (isUnclaimed()) place?.focus({ preventScroll: true });
 }
 

@@ -22,6 +22,10 @@ const canBeTall = (bubble: HTMLElement): boolean =>
   bubble.getElementsByTagName("*").length + bubble.textContent.split("\n").length > 9 ||
   bubble.querySelector("img") !== null;
 
+/** The height of its photos: they were sent to be seen. */
+const photos = (bubble: HTMLElement): number =>
+  bubble.querySelector<HTMLElement>(".cimg-grid")?.offsetHeight ?? 0;
+
 /** Folds what was drawn since the last time. A bubble that must stay whole is drawn with `data-fold="0"`. */
 function mFoldScan(): void {
   take(watcher?.takeRecords() ?? []);
@@ -31,7 +35,9 @@ function mFoldScan(): void {
   ];
   added.clear();
   // All are measured before the first is changed, so that the page is laid out once.
-  const tall = bubbles.map((bubble) => canBeTall(bubble) && bubble.scrollHeight > M_FOLD_OVER);
+  const tall = bubbles.map(
+    (bubble) => canBeTall(bubble) && bubble.scrollHeight - photos(bubble) > M_FOLD_OVER,
+  );
   for (const [i, bubble] of bubbles.entries()) {
     bubble.dataset.fold = tall[i] ? "1" : "0";
     if (tall[i]) fold(bubble);

@@ -8,8 +8,9 @@ import { isPhonePage } from "../../core/layout";
 import { html, type Markup, nothing, type Part } from "../../core/markup";
 import { mChev } from "../../core/page-parts/phone-frame";
 import { fmtRowTime, timeOf } from "../../core/words/format";
+import { currentWith } from "../conversation/as-it-was";
 import { groupLastPreview, recalledBy } from "../message/recall";
-import { waitsHTML } from "../message/sent-rows";
+import { saidSince, waitsHTML } from "../message/sent-rows";
 import { a2aAvatar, avaVer, face } from "../people/avatars";
 import { stillUnread } from "../people/badges";
 import { agentKey, agentOf, chatDraftKey, groupKey, groupOf, namelessName } from "../people/conversations";
@@ -64,6 +65,9 @@ const partOf = (key: string): ListPart => (groupOf(key) ? "groups" : agentOf(key
 /** Left out for the conversation on screen, whose composer holds it. */
 const draftLine = (key: string): Markup => (key === chat._a2aPeer ? nothing : waitsHTML(chatDraftKey(key)));
 
+/** The lists are asked every few seconds, and may not know yet what their owner has just said. */
+const justSaid = (key: string) => saidSince(chatDraftKey(key, currentWith(key)), chat._askedAt[partOf(key)]);
+
 export function vozudRow(unread: number): Row {
   const tags = html`<i class="live-dot"></i>${agFoldChipHTML(chat._myAgents)}${!isPhonePage() && vozudAgentBadge()}`;
   const line = "跟你的分身直接对话";
@@ -82,7 +86,11 @@ export function vozudRow(unread: number): Row {
 const SPOKEN_BY: Readonly<Record<string, string>> = { owner: "我：", group: "群里发言：" };
 
 export function agentRows(): Row[] {
-  return agByRecent(agVisible(chat._myAgents, chat._a2aPeer)).map((agent) => {
+  const agents = agVisible(chat._myAgents, chat._a2aPeer).map((agent) => {
+    const said = justSaid(agentKey(agent.name));
+    return said ? { ...agent, last_role: "owner", last_body: said.text, last_ts: said.at } : agent;
+  });
+  return agByRecent(agents).map((agent) => {
     const key = agentKey(agent.name);
     return { key, markup: agentRow(key, agent) };
   });
@@ -113,8 +121,12 @@ interface TimedRow {
   readonly row: Row;
 }
 
-export function friendRow(friend: Friend): TimedRow {
-  const key = friend.fingerprint;
+export function friendRow(listed: Friend): TimedRow {
+  const key = listed.fingerprint;
+  const said = justSaid(key);
+  const friend = said
+    ? { ...listed, last_msg: said.text, last_at: wireTime(said.at), last_dir: "out", last_recalled: false }
+    : listed;
   const ts = a2aFriendTS(friend);
   const unread = unreadOf(key, friend.unread);
   const draft = draftLine(key);
@@ -148,8 +160,10 @@ function friendLastLine({ note, last_msg, last_dir, last_recalled, msg_count }: 
 export const statusOf = ({ online, peer_human, pending_confirm }: Friend) =>
   peerStatusOf(online, peer_human, pending_confirm);
 
-export function groupRow(group: GroupSummary): TimedRow {
-  const key = groupKey(group.gid);
+export function groupRow(listed: GroupSummary): TimedRow {
+  const key = groupKey(listed.gid);
+  const said = justSaid(key);
+  const group = said ? { ...listed, last_body: said.text, last_recalled: false, last_ts: said.at } : listed;
   const unread = group.muted || group.left ? 0 : unreadOf(key, group.unread);
   const draft = draftLine(key);
   const made = JSON.stringify([group, unread, draft.text]);

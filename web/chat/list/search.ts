@@ -21,6 +21,8 @@ let _a2aListFilter = "";
 let _a2aSearchRes = nothing;
 /** What was asked for last, unless that failed. */
 let sought = "";
+/** What the messages on the page were found for. */
+let answered = "";
 let asking: Stop = () => {};
 
 export const searchText = (): string => _a2aListFilter;
@@ -45,7 +47,11 @@ export function a2aFilterList(text: string): void {
 async function searchContents(query: string): Promise<void> {
   sought = query;
   // The owner may have gone on typing.
-  const show = (markup: Markup) => soughtIn(_a2aListFilter) === query && showFound(markup);
+  const show = (markup: Markup) => {
+    if (soughtIn(_a2aListFilter) !== query) return;
+    answered = query;
+    showFound(markup);
+  };
   // What was found for the word before doesn't stay for long.
   const isQuick = pageAfter(ASK_AFTER_MS, () => show(html`<p class="hits-none">正在搜索…</p>`));
   try {
@@ -80,10 +86,14 @@ function a2aGotoHit(key: string, messageId: string): void {
   byName.a2aOpenConv?.(key);
 }
 
-/** Enter opens the first one that was found. */
+/** Enter opens the first one that was found. Nobody means a message that was found for the word before. */
 function a2aSearchKey(event: KeyboardEvent): void {
-  if (!soughtIn(_a2aListFilter) || !chatEnterSends(event)) return;
-  const first = `#wx-rows > .wx-ci:not([hidden]) ${NAMES}, #wx-srch-box .hits > button`;
+  const query = soughtIn(_a2aListFilter);
+  if (!query || !chatEnterSends(event)) return;
+  // The composer gets the cursor at once, and would begin a new line.
+  event.preventDefault();
+  const person = `#wx-rows > .wx-ci:not([hidden]) ${NAMES}`;
+  const first = answered === query ? `${person}, #wx-srch-box .hits > button` : person;
   const found = document.querySelector<HTMLElement>(first);
   // What is typed next is for the conversation.
   found?.focus();

@@ -14,7 +14,7 @@
 // a refusal stands in refusals.ts. The words survive a reload (outbox-store.ts), the files don't.
 
 import { onceEach } from "../../core/asking";
-import { beginAnother, type Exposed, expose, PATIENCE_MS } from "../../core/by-name";
+import { beginAnother, byName, type Exposed, expose, PATIENCE_MS } from "../../core/by-name";
 import { chatAutoGrow, endWord } from "../../core/input/typing";
 import type { Markup } from "../../core/markup";
 import { isDefinite, isMissing, untilBack } from "../../core/requests/daemon";
@@ -154,7 +154,6 @@ async function channelLoads(to: string): Promise<Channel> {
 export function channel(kind: string, how: Channel): void {
   channels.set(kind, how);
   for (const goOn of awaited) goOn();
-  for (const message of messages) if (channelOf(message.to) === how) findOut(message);
 }
 
 let messages: readonly Message[] = [];
@@ -258,8 +257,12 @@ function made(
   files: readonly TrayItem[],
   tray: string,
 ): Message {
-  // While nothing can be read, nothing else draws its row again.
-  setTimeout(redrawConversation, SLOW_MS + 100);
+  // While nothing can be read, nothing else draws its row again, or that of its conversation in the lists.
+  setTimeout(() => {
+    redrawConversation();
+    byName.mRenderChat?.();
+    byName.a2aRenderList?.();
+  }, SLOW_MS + 100);
   return {
     id: newId(),
     since: Date.now(),
@@ -393,7 +396,8 @@ async function getToKnow({ to, isUnseen }: Message, how: Channel): Promise<unkno
     } catch (failure) {
       return failure;
     }
-    return Promise.race([read().catch(() => {}), wait(HANGS_MS)]);
+    // A page that closes breaks its connections first, and nothing may follow then.
+    return Promise.race([read().catch(() => wait(0)), wait(HANGS_MS)]);
   }
   for (let looks = 1; ; looks++) {
     try {
@@ -471,8 +475,7 @@ const whenUnread = (failure: unknown): History | undefined =>
   isMissing(failure) ? { end: 0, said: [] } : undefined;
 
 async function lookFor(message: Message): Promise<void> {
-  const how = channelOf(message.to);
-  if (!how) return;
+  const how = channelOf(message.to) ?? (await channelLoads(message.to));
   if (how.showsWithin) await wait(LOOKS_SELDOM_MS);
   while (isInDoubt(message)) {
     await untilBack();
@@ -539,7 +542,7 @@ function takeOut({ state, to, words, files, part, isQuoted }: Message): boolean 
 
 /** It won't leave any more: its words are back in the composer as soon as that is free, or stay where they were said. */
 function refuse(message: Message, failure?: unknown, kind: string = chatFailKind(failure)): void {
-  const { isAgain, isMoved, isLeftOver } = message;
+  const { isAgain, isMoved, isLeftOver, isTold } = message;
   if (!enter(message, "refused")) return;
   message.stop.abort();
   joinRest(message);
@@ -550,7 +553,7 @@ function refuse(message: Message, failure?: unknown, kind: string = chatFailKind
     why: { kind, text: failure && kind === "other" ? messageOf(failure) : "" },
     mayArrive: !failure || !isDefinite(failure),
     stays: !isLeftOver && !(failure instanceof Shut) && how?.stays?.(failure) === true,
-    isTold: says !== undefined || isMoved || isLeftOver || failure instanceof Shut,
+    isTold: says !== undefined || isMoved || isTold || failure instanceof Shut,
     isAgain: false,
     isLeftOver: false,
     ...(message.files.length > whole.length && { files: whole, names: namesOf(whole) }),
@@ -686,7 +689,8 @@ function adopt(left = takeOver()): void {
       due: Date.now(),
       state: state === "leaving" ? "unsure" : state === "waiting" ? "refused" : state,
       isLeftOver,
-      isTold: state !== "refused",
+      // The words come back, the files don't.
+      isTold: state !== "refused" && kept.names.length === 0,
     });
   });
   if (adopted.length === 0) return;

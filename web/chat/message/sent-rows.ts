@@ -9,7 +9,7 @@ import { chatDraftPreviewHTML, previewOf } from "../composer/drafts";
 import { chatQuoteHTML } from "../composer/quotes";
 import { chatFailHTML } from "../composer/send-failures";
 import type { PlacedRow } from "../conversation/latest-first";
-import { chatOwnerPendingInner } from "./attachments";
+import { chatAttLabel, chatOwnerPendingInner } from "./attachments";
 import { canGoAgain, hintFor, type Message, on, SLOW_MS, sentElsewhere, sentTo, willBeBack } from "./outbox";
 import type { KeptMessage } from "./outbox-store";
 import { bubbleRow, metaLine, ownerBubble } from "./row";
@@ -60,6 +60,19 @@ export function waitsHTML(to: string): Markup {
   const text = previewOf([last.body, ...last.names]);
   const says = last.state === "refused" ? "发送失败" : "发送中…";
   return html`<span class="list-draft"><span>${says}</span> <span data-no-i18n>${text}</span></span>`;
+}
+
+interface Last {
+  readonly text: string;
+  readonly at: number;
+}
+
+/** What its owner has said there last, unless a list that was asked for at `askedAt` knows of it. */
+export function saidSince(to: string, askedAt: number): Last | undefined {
+  const isNews = ({ state, takenAt = Number.POSITIVE_INFINITY }: Message) =>
+    state !== "refused" && state !== "back" && performance.timeOrigin + takenAt > askedAt;
+  const last = sentTo(to).findLast(isNews);
+  return last && { text: last.body || chatAttLabel(last.names[0]!), at: last.since };
 }
 
 function failureHTML(message: Message, busy: boolean): Markup {

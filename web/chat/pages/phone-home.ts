@@ -133,7 +133,8 @@ const PARTS = [...ROWS, "organizations"] as const;
 /** Whether there is a network is asked once for each visit. */
 const parts = (): ListPart[] => (chat._askedAt.network < openedAt ? ["network", ...PARTS] : [...PARTS]);
 
-const load = (): Promise<void> => readLists(parts());
+/** Whoever had friends at the last visit has them still; the next poll asks. */
+const load = (): Promise<void> => readLists(chat._network?.enabled ? PARTS : parts());
 
 /** Nothing moves while the owner searches. */
 function poll(): void {

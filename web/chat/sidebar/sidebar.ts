@@ -69,12 +69,13 @@ async function readOn(): Promise<void> {
 }
 
 async function readSessions(): Promise<void> {
+  const askedAt = performance.now();
   const organizations = api("/api/chat/sessions/organizations").catch(() => null);
   const reply = await api(`/api/chat/sessions?offset=0&limit=${_sessLimit}`).catch(() => null);
   if (!reply) return counted ? undefined : sayUnread();
   const { sessions, total, unread_total } = fit(SESSIONS, reply);
   chat._sessList = sessions;
-  for (const { id, current } of sessions) if (current) noteCurrent(id);
+  for (const { id, current } of sessions) if (current) noteCurrent(id, askedAt);
   counted = { total, unread: unread_total };
   takeOrganizations(await organizations);
   showEnteredOrganization();

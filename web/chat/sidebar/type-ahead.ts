@@ -7,7 +7,7 @@ import { element, html } from "../../core/markup";
 import { onPageEnd } from "../../core/page";
 import { toast } from "../../core/toasts/toast";
 import { t } from "../../core/words/labels";
-import { shutOnScreen } from "../composer/composer";
+import { isBeingRead, shutOnScreen } from "../composer/composer";
 import {
   chatDraftBeside,
   chatDraftGet,
@@ -20,6 +20,7 @@ import {
 import { WRITES_MS } from "../composer/free";
 import { keptWordsGrow } from "../composer/kept-words";
 import { rewrite } from "../composer/part";
+import { chatImgAddTo, isPictureOfText, trayOf, trayPlace } from "../composer/tray";
 import { isByFinger } from "../conversation/next-letter";
 import { putBack, release, sayUnseen } from "../message/outbox";
 import { inConversation, isNameOf, partnerName, partnerOf } from "../people/conversations";
@@ -31,6 +32,8 @@ const standIn = () => document.getElementById(ID) as HTMLTextAreaElement | null;
 let isUnnamed = false;
 /** Enter was pressed and has sent nothing: something older was there, or nobody can write there. */
 let isHeldBack = false;
+/** What was pasted there beside text. */
+let files: readonly File[] = [];
 
 /** Takes whatever is typed from now on, for a conversation that is still to be begun. */
 export function typeAhead(draftKey: string, begins = true): void {
@@ -42,7 +45,9 @@ export function typeAhead(draftKey: string, begins = true): void {
     chatRestoreDraft(ID, null);
     field.defaultValue = field.value;
     isHeldBack = false;
+    files = [];
     field.addEventListener("keydown", enter);
+    field.addEventListener("paste", paste);
   }
   isUnnamed = begins;
   standIn()!.focus({ preventScroll: true });
@@ -65,17 +70,13 @@ export function takeWords(draftKey: string): void {
   if ([composer.value, ...chatDraftBeside(draftKey)].some((text) => text.trim())) holdFirst(composer);
 }
 
-/** A conversation that shows as it was, and is being read. */
-const IS_READ = "[data-conversation] > .wx-convb > [inert]";
-
 /** What waits in a composer has only just come into sight, so the first Enter doesn't take it along while its conversation is read. */
 function holdFirst(composer: HTMLTextAreaElement): void {
   const { draftKey } = composer.dataset;
   const hold = (event: KeyboardEvent) => {
     if (!chatEnterSends(event)) return;
     composer.removeEventListener("keydown", hold, true);
-    if (event.defaultPrevented || composer.dataset.draftKey !== draftKey || !document.querySelector(IS_READ))
-      return;
+    if (event.defaultPrevented || composer.dataset.draftKey !== draftKey || !isBeingRead()) return;
     event.preventDefault();
     toast(HELD_BACK);
   };
@@ -117,6 +118,13 @@ export function endTypeAhead(draftKey = standIn()?.dataset.draftKey): void {
   toast(where + t("给「{name}」的这句还没发出去，留在那边的草稿里了", { name }), "error");
 }
 
+function paste(event: ClipboardEvent): void {
+  const pasted = event.clipboardData!;
+  if (pasted.files.length === 0 || isPictureOfText(pasted)) return;
+  event.preventDefault();
+  files = [...files, ...pasted.files];
+}
+
 function enter(event: KeyboardEvent): void {
   if (!chatEnterSends(event)) return;
   event.preventDefault();
@@ -125,7 +133,8 @@ function enter(event: KeyboardEvent): void {
   if (!typedIn(field).trim()) return;
   // Another conversation may still be on the screen.
   const isShut = shutOnScreen()?.dataset.draftKey === dataset.draftKey;
-  isHeldBack = isShut || [before, ...chatDraftBeside(dataset.draftKey!)].some((text) => text.trim());
+  const older = [before, ...chatDraftBeside(dataset.draftKey!)];
+  isHeldBack = isShut || files.length > 0 || older.some((text) => text.trim());
   const typed = typedIn(field).trim();
   rewrite(field, isHeldBack ? `${[before.trimEnd(), typed].filter(Boolean).join("\n")}\n` : "");
   if (!isHeldBack) sayUnseen(dataset.draftKey!, typed, isUnnamed);
@@ -163,6 +172,7 @@ function handOver(field: HTMLTextAreaElement, composer: HTMLTextAreaElement): vo
     composer.setSelectionRange(composer.value.length, composer.value.length);
   }
   field.remove();
+  if (files.length > 0) chatImgAddTo(trayPlace(trayOf(composer)), files);
   if (isHeldBack) toast(HELD_BACK);
 }
 

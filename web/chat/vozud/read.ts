@@ -104,8 +104,9 @@ export async function readConversation(
     if (conv) query.set("conv", conv);
     query.set("limit", String(limit));
   }
+  const askedAt = performance.now();
   const d = fit(MAIN_CHAT, await api(`/api/autonomy/chat?${query}`));
-  if (!organization) noteCurrent(sessIdFor(VOZUD, d.current_conv_id));
+  if (!organization) noteCurrent(sessIdFor(VOZUD, d.current_conv_id), askedAt);
   return d;
 }
 

@@ -157,12 +157,13 @@ function vozudBubble(d: MainChatState, i: number, context: RowContext): Markup {
     (m.error_kind && bvErrorCardHTML(m));
   if (card && card.text !== "") return card;
   const attachments = chatOutAttHTML(m);
-  return html`<div class="ma-bubble" data-no-i18n data-name="${t("分身")}">${attachments.top}${answerHTML(collapseB64(m.body), mdActivity)}${attachments.bottom}${byName.chatQuickHTML?.(
+  const live = i === context.liveHandoff;
+  // Folded, it would hide the latest steps.
+  return html`<div class="ma-bubble" ${live && html`data-fold="0"`} data-no-i18n data-name="${t("分身")}">${attachments.top}${answerHTML(collapseB64(m.body), mdActivity)}${attachments.bottom}${byName.chatQuickHTML?.(
     d.messages,
     i,
   )}${!context.phone && asksForBrain(m.body) && brainLink()}${
-    i === context.liveHandoff &&
-    chatHandoffWaitHTML(context.stop, context.stopping, d.processing_lines, context.footer)
+    live && chatHandoffWaitHTML(context.stop, context.stopping, d.processing_lines, context.footer)
   }</div>`;
 }
 

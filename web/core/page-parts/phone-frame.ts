@@ -5,6 +5,7 @@ import { on as nav } from "../back-stack";
 import { byName, type Exposed, expose } from "../by-name";
 import { host } from "../device/host";
 import { mIcon, type PhoneIconName } from "../drawing/icons";
+import { whenIdle } from "../idle";
 import { COPIED_MS, sayFor } from "../input/button-words";
 import { qzCopy } from "../input/copy";
 import { draw, html, type Markup } from "../markup";
@@ -48,7 +49,8 @@ export function mShell(options: FrameOptions = {}): HTMLElement {
   );
   if (homeApp) byName.paintHomeAppEntry?.();
   byName.syncIndicatorRender?.();
-  if (tab !== undefined) byName.refreshChatBadge?.();
+  // The page asks for its own data first.
+  if (tab !== undefined) whenIdle(() => byName.refreshChatBadge?.());
   mTopTint();
   return document.getElementById("m-screen")!;
 }

@@ -54,6 +54,8 @@ const ask = latest();
 let _gsTimer: ReturnType<typeof setTimeout> | undefined;
 /** The rows don't answer yet what was asked. */
 let _gsWaits = false;
+/** Enter was pressed meanwhile: the first row is opened once it is there. */
+let _gsOpens = false;
 
 const part = (id: string) => document.getElementById(id)!;
 const field = () => part("gs-q") as HTMLInputElement;
@@ -107,8 +109,10 @@ function gsKey(event: KeyboardEvent): void {
     event.preventDefault();
     if (length) gsSelect((_gsSel + step + length) % length, true);
   }
+  if (event.key !== "Enter") return;
   // Nobody means a row that was there before the last word was typed.
-  if (event.key === "Enter" && !_gsWaits) gsGo(_gsSel);
+  _gsOpens = _gsWaits;
+  if (!_gsWaits) gsGo(_gsSel);
 }
 
 function gsSelect(i: number, reveal = false): void {
@@ -138,6 +142,7 @@ function wait(waits: boolean): void {
 }
 
 function gsOnInput(text: string): void {
+  _gsOpens = false;
   ask();
   clearTimeout(_gsTimer);
   const query = soughtIn(text);
@@ -194,6 +199,7 @@ async function gsSearch(query: string): Promise<void> {
     gsPaint([], html`搜索失败：<span>${messageOf(failure)}</span><br>${btn("重试", on.gsSetTab(_gsTab))}`);
   }
   wait(false);
+  if (_gsOpens) gsGo(0);
 }
 
 function gsPaintResults(): void {
@@ -272,6 +278,7 @@ function gsDateApply(dates: Bounds): void {
 
 /** Asks once more, perhaps under other filters. */
 function searchAgain(): void {
+  _gsOpens = false;
   gsPaintFilters();
   const query = soughtIn(field().value);
   if (query) gsSearch(query);

@@ -79,6 +79,8 @@ async function mCopyMyCard(button: HTMLElement): Promise<void> {
 function mMyQRSheet(): Promise<void> {
   const sheet = mSheet(html`<h2>我的二维码名片</h2><div class="friend-form own-code"></div>`);
   const code = `/api/a2a/card/qr.svg?t=${Date.now()}`;
+  // On its way together with the card.
+  new Image().src = code;
   return show(
     sheet.querySelector<HTMLElement>(".friend-form")!,
     readCard,

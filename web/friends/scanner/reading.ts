@@ -28,13 +28,13 @@ export async function mQRDecode(image: string): Promise<string> {
   return fit({ text: "" }, reply).text;
 }
 
-/** A part of the camera's picture, made smaller where its longer side is longer than `longest`. */
-export function cutOut(video: HTMLVideoElement, crop: Crop, longest: number): HTMLCanvasElement {
+/** A part of a picture, made smaller where its longer side is longer than `longest`. */
+export function cutOut(picture: CanvasImageSource, crop: Crop, longest: number): HTMLCanvasElement {
   const { left, top, width, height } = crop;
   const scale = Math.min(1, longest / Math.max(width, height));
   const canvas = document.createElement("canvas");
   canvas.width = Math.round(width * scale);
   canvas.height = Math.round(height * scale);
-  canvas.getContext("2d")!.drawImage(video, left, top, width, height, 0, 0, canvas.width, canvas.height);
+  canvas.getContext("2d")!.drawImage(picture, left, top, width, height, 0, 0, canvas.width, canvas.height);
   return canvas;
 }

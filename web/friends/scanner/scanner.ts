@@ -215,13 +215,18 @@ async function mScanFromAlbum(input: HTMLInputElement): Promise<void> {
 }
 
 async function readFile(file: File): Promise<string> {
-  const detector = mScanNativeDetector();
-  const codes =
-    detector &&
-    (await createImageBitmap(file)
-      .then((picture) => detector.detect(picture))
-      .catch(() => []));
-  return codes?.[0]?.rawValue || mQRDecode(await dataAddressOf(file));
+  const picture = await createImageBitmap(file).catch(() => null);
+  if (picture) {
+    const codes = await mScanNativeDetector()
+      ?.detect(picture)
+      .catch(() => []);
+    const { width, height } = picture;
+    const smaller = cutOut(picture, { left: 0, top: 0, width, height }, FOR_THE_DETECTOR);
+    const text = codes?.[0]?.rawValue || (await mQRDecode(smaller.toDataURL("image/jpeg", 0.82)));
+    if (text) return text;
+  }
+  // Whole, a photo takes half a minute on a slow line.
+  return mQRDecode(await dataAddressOf(file));
 }
 
 /** A code that isn't known leaves the scanner on. */
