@@ -83,19 +83,30 @@ test.describe("on the phone", () => {
   });
 
   test("an order is still the one to pay after the phone has dropped its page", async ({ page, daemon }) => {
+    await page.clock.install();
     await page.goto("/#/brivora-bill");
     const recharge = page.getByRole("button", { name: "充值", exact: true });
-    await recharge.click();
-    await dialog(page).getByRole("button", { name: "微信支付" }).click();
-    await expect(dialog(page)).toContainText("请用微信扫码支付¥20.00");
-    await page.reload();
-    await daemon.wait(15_000);
+    const choose = dialog(page).getByRole("button", { name: "微信支付" });
+    const booked = page.locator("#bv-bill").getByText("+¥20.00", { exact: true });
+    const dropped = async () => {
+      await recharge.click();
+      await choose.click();
+      await expect(dialog(page)).toContainText("请用微信扫码支付¥20.00");
+      await page.reload();
+      await expect(booked.first()).toBeVisible();
+      await daemon.wait(15_000);
+    };
+    await dropped();
+    await page.clock.runFor(5000);
+    await expect(booked, "the bill looks for it").toHaveCount(2);
     await recharge.click();
     await expect(dialog(page)).toContainText("已到账 ¥20.00");
     await dialog(page).getByRole("button", { name: "完成" }).click();
+    await daemon.play("pay", { outcome: "expired" });
+    await dropped();
     await recharge.click();
-    await expect(dialog(page)).toContainText("选套餐");
-    expect(await orders(daemon)).toBe(1);
+    await expect(choose, "another one is wanted").toBeEnabled();
+    expect(await orders(daemon)).toBe(2);
   });
 
   test("a payment page opens beside the order, which stays in sight", async ({ page, context, daemon }) => {

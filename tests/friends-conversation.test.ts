@@ -415,6 +415,21 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       );
     });
 
+    test("whoever writes while nothing can be read, and loads the page again, has the words once", async ({
+      page,
+      daemon,
+    }) => {
+      await talkTo(page, CHEN);
+      await page.goto("/#/wiki");
+      await daemon.overrule({ method: "GET", path: `/api/a2a/conversations/${CHEN}*`, held: true });
+      await talkTo(page, CHEN);
+      await say(page, WORDS);
+      await page.reload();
+      await daemon.clear();
+      await expect(composer(page)).toHaveValue(WORDS);
+      expect(await said(page, CHEN)).not.toContain(WORDS);
+    });
+
     test("what an earlier version of the panel has kept is there", async ({ page }) => {
       await talkTo(page, CHEN);
       const text = (await said(page, CHEN))[0]!;

@@ -65,9 +65,16 @@ export function bvOpenRecharge(): void {
   if (!busy) s = bvRechargeInit();
   open = overlay();
   const order = unsettled.get();
-  if (order.out_trade_no) return follow(order);
+  if (order.out_trade_no) return void goOnWith(order);
   render();
   if (!busy) fetchPackages();
+}
+
+/** One that nobody has paid in time was left long ago, and another one is wanted. */
+async function goOnWith(order: RechargeOrder): Promise<void> {
+  const mine = open;
+  await follow(order);
+  if (open === mine && s.error?.kind === "expired") await bvRcAgain();
 }
 
 /** A sheet on the phone, a window on the desktop; both ask before they close on an order that waits. */
@@ -93,13 +100,15 @@ function overlay(): Opening {
 /** The order that may have been paid without anybody knowing it yet. */
 const waitingOrder = (): RechargeOrder | null => (s.step === "qr" || s.step === "timeout" ? s.order : null);
 
-/** The order that the window was closed on, and until when its money may come. */
-let left = { number: "", until: 0 };
 const COMES_MS = 10 * 60_000;
+/** The order that the window was closed on, or its page was dropped on, and until when its money may come. */
+let left = { number: unsettled.get().out_trade_no, until: Date.now() + COMES_MS };
 
 /** Whether that money isn't in the bill yet, which holds these movements. */
 export const isMoneyAwaited = (booked: BrivoraBill["transactions"]): boolean =>
-  Date.now() < left.until && !booked.some(({ external_id }) => external_id === left.number);
+  left.number !== "" &&
+  Date.now() < left.until &&
+  !booked.some(({ external_id }) => external_id === left.number);
 
 /** The bill goes on looking for its money. */
 function leaveOrder(order: RechargeOrder | null | undefined): void {
@@ -199,15 +208,15 @@ async function bvRcCheckout(): Promise<void> {
   render();
 }
 
-function follow(order: RechargeOrder): void {
+function follow(order: RechargeOrder): Promise<void> {
   dispatch({ type: "checkout_ok", order, now: Date.now() });
-  startPoll();
+  return startPoll();
 }
 
-function startPoll(): void {
+function startPoll(): Promise<void> {
   stopPoll();
   stopPoll = every(BV_RC_POLL_MS, bvRcPollOnce);
-  bvRcPollOnce();
+  return bvRcPollOnce();
 }
 
 async function bvRcPollOnce(): Promise<void> {

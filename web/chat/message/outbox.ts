@@ -154,6 +154,7 @@ async function channelLoads(to: string): Promise<Channel> {
 export function channel(kind: string, how: Channel): void {
   channels.set(kind, how);
   for (const goOn of awaited) goOn();
+  for (const message of messages) if (channelOf(message.to) === how) findOut(message);
 }
 
 let messages: readonly Message[] = [];
@@ -475,7 +476,8 @@ const whenUnread = (failure: unknown): History | undefined =>
   isMissing(failure) ? { end: 0, said: [] } : undefined;
 
 async function lookFor(message: Message): Promise<void> {
-  const how = channelOf(message.to) ?? (await channelLoads(message.to));
+  const how = channelOf(message.to);
+  if (!how) return;
   if (how.showsWithin) await wait(LOOKS_SELDOM_MS);
   while (isInDoubt(message)) {
     await untilBack();
