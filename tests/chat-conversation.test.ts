@@ -182,8 +182,8 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
         const marks = async () => (await daemon.requests(path)).length;
         await page.goto(`/#/chat/${key}`);
         await asTimePasses(page, marks).toBeGreaterThan(0);
-        await daemon.play(writes, { ...who, body: "坐在这里才看得到" });
         const seen = await marks();
+        await daemon.play(writes, { ...who, body: "坐在这里才看得到" });
         await asTimePasses(page, () => message(page, "坐在这里才看得到").count()).toBe(1);
         await asTimePasses(page, marks).toBeGreaterThan(seen);
 

@@ -92,6 +92,18 @@ const moments: Moment[] = [
     end: "conversation",
   },
   {
+    name: "the network goes after it has arrived",
+    before: (daemon) => daemon.overrule({ path, cut: true, after: true, held: true, times: 1 }),
+    after: async (page, daemon) => {
+      const isLost = page.waitForEvent("requestfailed", (request) => request.url().endsWith(path));
+      await page.context().setOffline(true);
+      await daemon.release();
+      await isLost;
+      await page.context().setOffline(false);
+    },
+    end: "history",
+  },
+  {
     name: "the page is closed while it is under way",
     before: (daemon) => daemon.overrule({ path, hang: true }),
     after: async (page, daemon) => {

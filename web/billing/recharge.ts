@@ -12,7 +12,7 @@ import { element, html, type Markup, type Part } from "../core/markup";
 import { every, reread, type Stop } from "../core/page";
 import { btn, cross, pressable } from "../core/page-parts/buttons";
 import { stepsBar } from "../core/page-parts/forms";
-import { api } from "../core/requests/daemon";
+import { api, isMissing } from "../core/requests/daemon";
 import { deed, Look } from "../core/requests/deed";
 import { fit } from "../core/shape";
 import { stored } from "../core/stored";
@@ -64,18 +64,23 @@ export function bvOpenRecharge(): void {
   // An order that was on its way when this was closed is the one to pay.
   if (!busy) s = bvRechargeInit();
   open = overlay();
-  const order = unsettled.get();
-  if (order.out_trade_no) return void goOnWith(order);
   render();
-  if (!busy) fetchPackages();
+  const order = unsettled.get();
+  if (order.out_trade_no) goOnWith(order);
+  else if (!busy) fetchPackages();
 }
 
 /** One that nobody has paid in time was left long ago, and another one is wanted. */
 async function goOnWith(order: RechargeOrder): Promise<void> {
   const mine = open;
-  await follow(order);
-  if (open === mine && s.error?.kind === "expired") await bvRcAgain();
+  const isOver = await readOrder(order.out_trade_no).then(({ state }) => state === "expired", isMissing);
+  if (open !== mine) return;
+  if (isOver) fetchPackages();
+  else follow(order);
 }
+
+const readOrder = async (number: string) =>
+  fit(ORDER_STATUS, await api(`/api/brivora/orders/${encodeURIComponent(number)}`));
 
 /** A sheet on the phone, a window on the desktop; both ask before they close on an order that waits. */
 function overlay(): Opening {
@@ -120,7 +125,7 @@ function bvRcClose(force = false): void {
   const order = waitingOrder();
   if (order && !force) return askFirst(order);
   leaveOrder(order ?? disownedOrder(s));
-  unsettled.clear();
+  if (order) unsettled.clear();
   closeQuestion();
   stopPoll();
   open.close();
@@ -208,15 +213,15 @@ async function bvRcCheckout(): Promise<void> {
   render();
 }
 
-function follow(order: RechargeOrder): Promise<void> {
+function follow(order: RechargeOrder): void {
   dispatch({ type: "checkout_ok", order, now: Date.now() });
-  return startPoll();
+  startPoll();
 }
 
-function startPoll(): Promise<void> {
+function startPoll(): void {
   stopPoll();
   stopPoll = every(BV_RC_POLL_MS, bvRcPollOnce);
-  return bvRcPollOnce();
+  bvRcPollOnce();
 }
 
 async function bvRcPollOnce(): Promise<void> {
@@ -225,8 +230,7 @@ async function bvRcPollOnce(): Promise<void> {
   if (!mine || s.step !== "qr" || !number) return stopPoll();
   let event: RechargeEvent;
   try {
-    const reply = await api(`/api/brivora/orders/${encodeURIComponent(number)}`);
-    event = { type: "order", order: fit(ORDER_STATUS, reply) };
+    event = { type: "order", order: await readOrder(number) };
   } catch (failure) {
     event = { type: "order_err", error: failure };
   }

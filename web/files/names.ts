@@ -7,6 +7,7 @@ import { host } from "../core/device/host";
 import { type IconName, icon } from "../core/drawing/icons";
 import { html, type Markup } from "../core/markup";
 import { t } from "../core/words/labels";
+import { forAll } from "./own-files";
 
 /** The daemon's addresses of files, as links write them. */
 export const FV_FILE_API =
@@ -82,7 +83,8 @@ export function decoded(text: string, escaped = text): string {
 }
 
 /** The address that answers with a download. */
-export function fileDlURL(url = ""): string {
+export function fileDlURL(nearest = ""): string {
+  const url = forAll(nearest);
   // Pictures that aren't sent yet are their own bytes.
   if (/^(?:blob|data):|[?&]dl=1(?:&|$)/i.test(url)) return url;
   const address = url.replace(/#.*/s, "");

@@ -5,7 +5,7 @@ import { latest } from "../../core/asking";
 import { type Exposed, expose } from "../../core/by-name";
 import { drawRows, keepFocus, type Row } from "../../core/drawing/keyed";
 import { draw, html, type Markup, type Part } from "../../core/markup";
-import { viewGuard } from "../../core/page";
+import { onReread, viewGuard } from "../../core/page";
 import { btn, pressable } from "../../core/page-parts/buttons";
 import { listRow, rowList, statusDot } from "../../core/page-parts/pieces";
 import { showFailure } from "../../core/page-parts/show";
@@ -80,7 +80,11 @@ async function agentRenderList(): Promise<void> {
   if (!column || chat._a2aView !== "agent") return;
   const alive = viewGuard();
   const isLatest = asksForList();
-  if (!column.querySelector(".term-list")) draw(column, html`<div class="term-list"></div>`);
+  if (!column.querySelector(".term-list")) {
+    draw(column, html`<div class="term-list"></div>`);
+    // The session in the main pane has a line of its own.
+    onReread(agentRenderList);
+  }
   drawList();
   let answer: Sessions;
   try {

@@ -81,8 +81,8 @@ function letGo(id: string): void {
 }
 
 /**
- * Opens the owner's own conversation and returns its text area, once it has been read; nothing if that takes more than
- * ten seconds. Until then another conversation's may still be there, such as an organization's.
+ * Opens the owner's own conversation and returns its text area, once it has been read; after ten seconds also one that shows as
+ * it was, or nothing. Until then another conversation's may still be there, such as an organization's.
  */
 export async function ownComposer(): Promise<HTMLTextAreaElement | null> {
   const phone = isMobileMode();
@@ -92,12 +92,10 @@ export async function ownComposer(): Promise<HTMLTextAreaElement | null> {
   // The desktop doesn't draw anew what is open.
   const before = phone || location.hash !== address ? composer() : null;
   mGo(address);
-  for (let tries = 0; tries < 100; tries++) {
-    const input = composer();
-    if (input && input !== before && !isBeingRead()) return input;
+  const opened = () => (composer() === before ? null : composer());
+  for (let tries = 0; tries < 100 && (!opened() || isBeingRead()); tries++)
     await new Promise((next) => setTimeout(next, 100));
-  }
-  return null;
+  return opened();
 }
 
 addEventListener("qz-share-in", chatShareIn);

@@ -12,6 +12,7 @@ import { ApiError } from "../../core/requests/daemon";
 import { askBeforeReload } from "../../core/requests/unsaved";
 import { toast } from "../../core/toasts/toast";
 import { t } from "../../core/words/labels";
+import { addressHere } from "../../files/own-files";
 import { composerOf, inputOnScreen } from "./composer";
 import { chatCopiedImages, chatCopiedMatch, isPictureOf } from "./copied-message";
 import { onComposer } from "./drafts";
@@ -24,7 +25,6 @@ import {
   type Refusal,
   refusalOf,
 } from "./limits";
-import { addressHere } from "./own-files";
 import { on as pictures } from "./pictures";
 import { withoutPlace } from "./without-place";
 

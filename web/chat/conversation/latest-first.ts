@@ -8,7 +8,7 @@ import { html } from "../../core/markup";
 import { onPageEnd, pageAfter, type Stop } from "../../core/page";
 import { keepTyped } from "../../core/requests/fields";
 import { panelScrolls } from "../../core/scrolling/follow";
-import { hasArrivedAs } from "../composer/own-files";
+import { hasArrivedAs } from "../../files/own-files";
 import { avaMoveImgs } from "../people/avatars";
 
 const AT_ONCE = 24;

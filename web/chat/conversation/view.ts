@@ -311,8 +311,10 @@ export function conversationView<D extends Messages>(kind: ConversationKind<D>):
     } else if (asItWas) {
       asItWas.isHeld = false;
       holdPresses();
-      // While the owner's computer is offline, every page says so.
-      if (!isOffline(failure)) toast(t("新消息没读到：{message}", { message: messageOf(failure) }), "error");
+      const before = asItWas;
+      const says = t("新消息没读到：{message}", { message: messageOf(failure) });
+      // While the owner's computer is offline, every page says so. And when the line is back, they are read at once.
+      if (!isOffline(failure)) pageAfter(UNREAD_MS, () => asItWas === before && toast(says, "error"));
     }
   }
 
@@ -430,6 +432,9 @@ export function showUnread(pane: Element, key: string, failure: unknown, read: (
 
 /** How long the conversation before stays in sight while the next one is read. */
 const STAYS_MS = 300;
+
+/** So long new messages may be missing before their owner hears of it. */
+const UNREAD_MS = 2000;
 
 /** The owner has gone on to another conversation: whatever they type or press until it is there isn't for this one. */
 function leaveBehind(pane: HTMLElement, stillThere: () => boolean): void {

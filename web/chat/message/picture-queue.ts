@@ -6,7 +6,7 @@ import { inTime } from "../../core/asking";
 import { putOff } from "../../core/drawing/put-off";
 import { whenLineIsTaken } from "../../core/line";
 import { panelScrolls } from "../../core/scrolling/follow";
-import { holdFile } from "../composer/own-files";
+import { holdFile } from "../../files/own-files";
 
 const AT_ONCE = 3;
 /** What nobody sees yet leaves the line to what they do. */

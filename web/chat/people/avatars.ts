@@ -142,11 +142,9 @@ function avaImgHTML(fingerprint: string): Markup {
 }
 
 function avaImgErr(image: HTMLImageElement): void {
-  // In a tunnel nobody knows whether there is one, and it comes again (put-off.ts).
-  if (!navigator.onLine) return;
   const fingerprint = image.dataset.fp!;
-  // The owner may give themselves a picture at any time.
-  if (fingerprint === SELF) {
+  // The owner may give themselves a picture at any time. And in a tunnel nobody knows who has one: it comes again (put-off.ts).
+  if (fingerprint === SELF || !navigator.onLine) {
     image.hidden = true;
     return;
   }

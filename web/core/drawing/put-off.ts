@@ -8,10 +8,12 @@ export function putOff(picture: HTMLImageElement): void {
   picture.removeAttribute("src");
   const next = picture.cloneNode() as HTMLImageElement;
   next.loading = "lazy";
-  picture.replaceWith(next);
+  // Some hide what couldn't be loaded.
+  next.hidden = false;
   // Until the browser has let go of the one before, the next would join it.
   setTimeout(() => {
     next.src = address;
+    picture.replaceWith(next);
   });
 }
 

@@ -148,6 +148,7 @@ for (const way of ["pagehide", "pageshow"])
 
 async function write(path: string, request: RequestInit): Promise<Response> {
   request.signal?.throwIfAborted();
+  const hadLine = navigator.onLine;
   const leftAt = performance.now();
   const stop = new AbortController();
   const patience = CHANGE_MS + String(request.body ?? "").length / LETTERS_PER_MS;
@@ -158,7 +159,7 @@ async function write(path: string, request: RequestInit): Promise<Response> {
   } catch (failure) {
     // Not every browser hands on why it was stopped.
     const why = stop.signal.aborted ? stop.signal.reason : failure;
-    const hasLeft = navigator.onLine || performance.now() > leftAt + AT_ONCE_MS;
+    const hasLeft = hadLine || performance.now() > leftAt + AT_ONCE_MS;
     if (hasLeft) unanswered.add(why);
     throw why;
   } finally {

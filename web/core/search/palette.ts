@@ -109,10 +109,10 @@ function gsKey(event: KeyboardEvent): void {
     event.preventDefault();
     if (length) gsSelect((_gsSel + step + length) % length, true);
   }
-  if (event.key !== "Enter") return;
+  const isEnter = event.key === "Enter";
   // Nobody means a row that was there before the last word was typed.
-  _gsOpens = _gsWaits;
-  if (!_gsWaits) gsGo(_gsSel);
+  _gsOpens = isEnter && _gsWaits;
+  if (isEnter && !_gsWaits) gsGo(_gsSel);
 }
 
 function gsSelect(i: number, reveal = false): void {

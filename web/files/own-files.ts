@@ -38,3 +38,7 @@ export function hasArrivedAs(address: string, picture: HTMLImageElement): void {
 
 /** Where a picture is nearest: on this page, or at the daemon. */
 export const nearest = (address: string): string => sent.get(address)?.here ?? address;
+
+/** Where others find it as well, such as the app that carries the panel. */
+export const forAll = (address: string): string =>
+  [...sent].find(([, { here }]) => here === address)?.[0] ?? address;
