@@ -3,6 +3,7 @@
 
 import type { Locator, Page } from "@playwright/test";
 import { groupMergeBatches } from "../web/chat/message/group-batches";
+import type { Daemon } from "./daemon";
 import { openFile } from "./files-open";
 import { insideAndroidApp } from "./host-shells";
 import { withModules } from "./modules";
@@ -360,6 +361,10 @@ test("a file that is dropped on the messages waits in their composer", async ({ 
   await expect.poll(() => waiting(page)).toEqual(["价目表.txt · 1KB"]);
 });
 
+/** What has reached the Vozud. */
+const said = async (daemon: Daemon) =>
+  (await daemon.requests("/api/autonomy/chat")).filter(({ method }) => method === "POST");
+
 test("what one writes doesn't wait for photos, and all of them come", async ({ page, daemon }) => {
   const at = "/api/autonomy/chat/images/photo-40x30-";
   const images = Array.from({ length: 8 }, (_, i) => ({ id: `photo-40x30-${i}`, name: `${i}.jpg` }));
@@ -369,8 +374,7 @@ test("what one writes doesn't wait for photos, and all of them come", async ({ p
   await expect.poll(() => daemon.requests(`${at}*`)).not.toHaveLength(0);
   await page.locator("#vozud-input").fill("晚上吃什么");
   await page.keyboard.press("Enter");
-  const said = async () => (await daemon.requests("/api/autonomy/chat")).filter((it) => it.method === "POST");
-  await expect.poll(said).toHaveLength(1);
+  await expect.poll(() => said(daemon)).toHaveLength(1);
 
   await daemon.clear();
   for (const i of [5, 6, 7]) await daemon.overrule({ path: at + i, status: 500 });
@@ -442,6 +446,11 @@ test("a photo that was sent is kept for as long as anybody has it", async ({ pag
   await page.getByRole("button", { name: "发送", exact: true }).click();
   await expect(page.locator("[id*=optimistic]")).toHaveCount(0);
   const sent = await addressOf(page.getByAltText("送出.png"));
+  await page.getByAltText("送出.png").click();
+  const download = page.waitForEvent("download");
+  await page.getByRole("dialog").getByTitle("下载").click();
+  expect((await download).url(), "the app that carries the panel has to find it").toContain("/api/");
+  await page.keyboard.press("Escape");
   await drop("不送.png");
   const taken = await addressOf(page.getByAltText("不送.png"));
   await page.getByTitle("移除").click();
@@ -486,18 +495,36 @@ test("a phone's portrait photo stands upright, before and after it was sent", as
   await expect(shown, "as the daemon has measured it").toHaveAttribute("width", "90");
 });
 
-test("photos that a tunnel has cost come once it is over", async ({ page, context, daemon }) => {
+test("photos that a tunnel has cost come once it is over, and what one writes doesn't wait for them", async ({
+  page,
+  context,
+  daemon,
+}) => {
   daemon.troubled = true;
+  const images = Array.from({ length: 6 }, (_, i) => ({ id: `photo-40x30-${i}`, name: `${i}.jpg` }));
+  await daemon.play("chat.say", { body: "", images });
+  const photos = page.locator(".cimg-cell > img[src*=photo-40x30]");
+  const haveCome = (width: number) =>
+    expect
+      .poll(() =>
+        photos.evaluateAll((all: HTMLImageElement[]) =>
+          all.map(({ loading, complete, naturalWidth }) => [loading, complete, naturalWidth]),
+        ),
+      )
+      .toEqual(images.map(() => ["eager", true, width]));
   await page.route("**/chat/images/**", (route) => route.abort());
   await page.goto("/#/chat");
-  const photo = page.locator(".cimg-cell img").last();
-  await photo.scrollIntoViewIfNeeded();
-  await expect(photo).toHaveAttribute("loading", "eager");
-  await expect(photo).toHaveJSProperty("complete", true);
+  await haveCome(0);
   await page.unroute("**/chat/images/**");
+  await daemon.overrule({ path: "/api/autonomy/chat/images/*", held: true });
   await context.setOffline(true);
   await context.setOffline(false);
-  await expect(photo).not.toHaveJSProperty("naturalWidth", 0);
+  await expect.poll(() => daemon.requests("/api/autonomy/chat/images/*")).toHaveLength(3);
+  await page.locator("#vozud-input").fill("先看这句");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => said(daemon)).toHaveLength(1);
+  await daemon.clear();
+  await haveCome(40);
 });
 
 test("a picture has its own shape, whatever the daemon has measured", async ({ page }) => {

@@ -202,18 +202,23 @@ test("a press on a letter that is settled elsewhere doesn't approve the next one
 }) => {
   const ask = (id: string, body: string) => ({ id, matter_id: "m9", reply: "approve", to: "陈屿", body });
   for (const one of [ask("b", "第二封"), ask("a", "第一封")]) await daemon.play("matters.ask", { ask: one });
+  await page.clock.install();
   await page.goto("/#/matters/m9");
   const cards = detail(page).locator(".question-card");
   await expect(cards).toHaveText([/第一封/, /第二封/]);
   const send = cards.first().getByRole("button", { name: "发", exact: true });
   const { x, y } = (await send.boundingBox())!;
   await page.mouse.move(x + 8, y + 8);
-  await page.waitForTimeout(800);
+  // Whoever presses at once does so also where the tests are slow.
+  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 2000);
   await daemon.play("matters.close", { id: "a" });
-  await expect(cards).toHaveText([/第二封/]);
+  await expect(async () => {
+    await page.clock.runFor(100);
+    await expect(cards).toHaveText([/第二封/], { timeout: 50 });
+  }).toPass();
   await page.mouse.click(x + 8, y + 8);
   expect(await daemon.requests("/api/asks/b/approve")).toHaveLength(0);
-  await page.waitForTimeout(1300);
+  await page.clock.runFor(1300);
   await send.click();
   await expect
     .poll(() => daemon.requests("/api/asks/b/approve"), "one that is meant for it counts")
