@@ -3,14 +3,15 @@
 
 import type { Page } from "@playwright/test";
 import { openForWalk } from "../tests/walk";
+import type { Walk } from "../tests/walk-page";
 import { bench } from "./bench";
 
-type Watched = Window & { __walk: { requests: number }; __writes: number };
+type Watched = Window & { __walk: Walk; __writes: number };
 
 async function pass(page: Page, seconds: number, step = 1): Promise<void> {
   for (let second = 0; second < seconds; second += step) {
     await page.clock.runFor(step * 1000);
-    await page.waitForFunction(() => (window as unknown as Watched).__walk.requests === 0);
+    await page.waitForFunction(() => (window as unknown as Watched).__walk.traffic.open === 0);
   }
 }
 

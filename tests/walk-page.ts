@@ -8,6 +8,7 @@ import { hurry } from "./walk-hurry";
 import * as looks from "./walk-looks";
 import { lost, unheard } from "./walk-lost";
 import { settle, timers, watch } from "./walk-settle";
+import { traffic } from "./walk-traffic";
 
 /** What a look has found: a sentence, and the element that it is about if there is one. */
 export type Fault = string | [Element, string];
@@ -37,6 +38,7 @@ function finding(fault: Fault): Finding {
 
 const walk = {
   timers,
+  traffic,
   refuseReads,
   async look(wanted: readonly Look[]): Promise<Finding[]> {
     return (await Promise.all(wanted.map((look) => everyLook[look]()))).flat().map(finding);
