@@ -7,7 +7,7 @@ import type { Daemon } from "./daemon";
 import { openFile } from "./files-open";
 import { insideAndroidApp } from "./host-shells";
 import { withModules } from "./modules";
-import { expect, phone, test } from "./panel";
+import { expect, follow, phone, test } from "./panel";
 
 declare const modules: typeof import("../web/chat/message/attachments") &
   typeof import("../web/chat/composer/copied-message") &
@@ -679,6 +679,22 @@ test.describe("on the phone", () => {
       "空.txt是空的",
       "已放进待发区（2 个），说一句要做什么再发",
     ]);
+  });
+
+  test("what other apps share waits in the conversation that opens, also if another device has begun it", async ({
+    page,
+  }) => {
+    const shared = JSON.stringify([{ id: "1", name: "票.pdf", mime: "" }]);
+    const app = await insideAndroidApp(page, { answers: { shareInTake: shared } });
+    await page.route("/__sharein/*", (request) => request.fulfill({ body: "内容" }));
+    await page.goto("/#/chat/__vozud__");
+    const input = page.locator("#m-vozud-input");
+    const before = (await input.getAttribute("data-draft-key"))!;
+    await follow(page, "#/matters");
+    await page.request.post("/api/chat/sessions/new", { data: { agent: "__vozud__" } });
+    await app.event("qz-share-in");
+    await expect(input).not.toHaveAttribute("data-draft-key", before);
+    await expect.poll(() => waiting(page)).toEqual(["票.pdf · 1KB"]);
   });
 
   test("a shared text that finds no composer isn't lost in silence", async ({ page, daemon }) => {

@@ -655,6 +655,13 @@ test("a turn that the account couldn't reach can be continued with a key, howeve
 });
 
 test("a conversation of a year opens at its end and is read back to its beginning", async ({ page }) => {
+  // Some of it is long, and folds.
+  await page.route("**/api/autonomy/chat?*", async (route) => {
+    const response = await route.fetch();
+    const json = await response.json();
+    for (const [i, message] of json.messages.entries()) if (i % 10 > 7) message.body = long("搬家");
+    await route.fulfill({ response, json });
+  });
   await page.goto(OWN);
   await page.locator(".m-conv-title").tap();
   await page.getByRole("button", { name: "搬家那一年" }).tap();
@@ -668,8 +675,10 @@ test("a conversation of a year opens at its end and is read back to its beginnin
 
   // Whatever is added above, the message that is being read stays where it is.
   const read = page.locator("#msg-__vozud__-4903");
-  await read.evaluate((it) => it.scrollIntoView({ block: "start" }));
-  const { y } = (await read.boundingBox())!;
+  const y = await read.evaluate((it) => {
+    it.scrollIntoView({ block: "start" });
+    return it.getBoundingClientRect().y;
+  });
   await expect.poll(first).toBe(4800);
   expect(Math.abs((await read.boundingBox())!.y - y)).toBeLessThan(3);
 
