@@ -276,6 +276,13 @@ test("a screenshot that is pasted before its conversation is there waits in its 
   await expect(page.locator("#a2a-direct-input")).toHaveValue("看这个\n");
   await expect(thumbnails(page)).toHaveCount(1);
   expect(await daemon.requests(`${conversation}/send`), "nothing goes without it").toEqual([]);
+
+  await daemon.overrule({ method: "GET", path: "/api/a2a/conversations/linwan*", held: true });
+  await page.locator("#wx-rows").getByText("林晚", { exact: true }).click();
+  await expect(page.locator("#type-ahead")).toBeFocused();
+  await page.keyboard.press("ControlOrMeta+V");
+  await page.locator("#wx-rows").getByText("陈屿", { exact: true }).click();
+  await expect(page.locator(".toast-error")).toHaveText("贴给「林晚」的文件没留住，再贴一次");
 });
 
 test("what a bubble holds decides its form", async ({ page }) => {

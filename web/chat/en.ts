@@ -354,6 +354,7 @@ export const rules: Rule[] = [
     /^给「(.+)」的消息发送失败：(.+)，这句留在会话里了，好了点「重试」$/,
     "Not sent to $1: $2. The message stays in the conversation; press Retry later",
   ],
+  [/^贴给「(.+)」的文件没留住，再贴一次$/, "What you pasted for $1 wasn't kept: paste it again"],
   [
     /^给「(.+)」的这句还没发出去，留在那边的草稿里了$/,
     "Your message to $1 hasn't been sent. It is kept there as a draft",

@@ -112,8 +112,10 @@ export function endTypeAhead(draftKey = standIn()?.dataset.draftKey): void {
   if (!field || field.dataset.draftKey !== draftKey) return;
   field.remove();
   putBack();
-  if (!isHeldBack) return;
   const name = partnerName(partnerOf(draftKey!));
+  // Unlike words, they have no place there yet.
+  if (files.length > 0) toast(t("贴给「{name}」的文件没留住，再贴一次", { name }), "error");
+  if (!isHeldBack) return;
   const where = inConversation(draftKey!);
   toast(where + t("给「{name}」的这句还没发出去，留在那边的草稿里了", { name }), "error");
 }
