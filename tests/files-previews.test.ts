@@ -353,7 +353,7 @@ function wordWith(text: string, parts: { numbering?: string; styles?: string; he
   });
 }
 
-/** The paragraphs of a Word document with the numbers that the browser counts for them, which are in no text. */
+/** The paragraphs of a Word document as they are drawn, also what is in no text. */
 async function pointsOf(page: Page): Promise<string[]> {
   const session = await page.context().newCDPSession(page);
   const { nodes } = await session.send("Accessibility.getFullAXTree");
@@ -371,7 +371,10 @@ async function pointsOf(page: Page): Promise<string[]> {
     .filter(Boolean);
 }
 
-test("points in a Word document have the numbers that Word gives them", async ({ page }) => {
+test("points in a Word document have the numbers that Word gives them, also when copied", async ({
+  page,
+  context,
+}) => {
   const value = (name: string, value: string | number | undefined) =>
     value === undefined ? "" : `<w:${name} w:val="${value}"/>`;
   const numbers = (list?: number, level?: number) =>
@@ -444,6 +447,13 @@ test("points in a Word document have the numbers that Word gives them", async ({
     // A list may begin with 0, and does so where it says nothing of its beginning.
     [point(numbers(15, 1)), "0.1 -"],
     [point(numbers(15, 0)), "1 -"],
+    // Numbers above are written as there, or all in digits.
+    [point(numbers(16, 0)), "xlix -"],
+    [point(numbers(16, 1)), "xlix.bb -"],
+    [point(numbers(16, 2)), "第一百零五条 -"],
+    [point(numbers(16, 3)), "⑳ -"],
+    [point(numbers(16, 3)), "21 -"],
+    [point(numbers(16, 4)), "49.105.1 -"],
     // An empty heading that ends a section is no point.
     [`<w:p><w:pPr>${chapter}<w:sectPr/></w:pPr></w:p>`, ""],
     [point(chapter), "7 -"],
@@ -471,16 +481,33 @@ test("points in a Word document have the numbers that Word gives them", async ({
       ),
       kind(9, level(0, "decimal", "%1"), level(1, "decimal", "%1.%2"), level(2, "decimal", "%1.%2.%3")),
       kind(10, level(0, "decimal", "%1"), level(1, "decimal", "%1.%2")).replace(/<w:start [^>]*>/, ""),
+      kind(
+        11,
+        level(0, "lowerRoman", "%1"),
+        level(1, "lowerLetter", "%1.%2"),
+        level(2, "chineseCountingThousand", "第%3条"),
+        level(3, "decimalEnclosedCircle", "%4"),
+        level(4, "decimal", "%1.%3.%5", "<w:isLgl/>"),
+      ),
       ...[list(1, 1), list(2, 2), list(3, 3), list(4, 3), list(5, 3, [0, 7]), list(6, 4), list(7, 4, [1, 1])],
       ...[list(8, 5), list(9, 7), list(10, 7, [0, 1]), list(11, 6)],
       ...[list(12, 8), list(13, 8, [0, level(0, "upperLetter", "附录%1")]), list(14, 9), list(15, 10)],
+      list(16, 11, [0, 49], [1, 28], [2, 105], [3, 20]),
     ].join(""),
   });
   await openMadeUp(page, "a.docx", word);
   await expect.poll(() => pointsOf(page)).toEqual(cases.map(([, shown]) => shown).filter(Boolean));
+  await context.grantPermissions(["clipboard-read", "clipboard-write"]);
+  await body(page).locator("p", { hasText: "-" }).first().click();
+  await page.keyboard.press("ControlOrMeta+A");
+  await page.keyboard.press("ControlOrMeta+C");
+  const copied = (await page.evaluate(() => navigator.clipboard.readText())).split(/\n+/);
+  expect(copied.map((line) => line.replace(/\s+/g, " ").trim()).filter(Boolean)).toEqual(
+    cases.map(([, shown]) => shown).filter(Boolean),
+  );
   // The number of a heading is as large as its words.
   const heading = body(page).locator("p", { hasText: "-" }).nth(4);
-  expect(await heading.evaluate((point) => getComputedStyle(point, "::before").fontSize)).toBe("32px");
+  await expect(heading.getByText("1", { exact: true })).toHaveCSS("font-size", "32px");
 });
 
 test("lines in a Word document don't run into each other, whatever it says of them", async ({ page }) => {

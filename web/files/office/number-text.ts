@@ -77,7 +77,7 @@ const FIGURES = "〇一二三四五六七八九十百千";
 const FORMAL = "零壹贰叁肆伍陆柒捌玖拾佰仟";
 
 /** 10805.6 as 一万〇八百〇五.六, 2026年3月14日 as 二〇二六年三月十四日; the formal figures are those of a cheque. */
-function inChinese(text: string, format: string, isFormal: boolean): string {
+export function inChinese(text: string, format: string, isFormal: boolean): string {
   const signs = format.replace(/"[^"]*"/g, "");
   const isDate = /[ymdh]/i.test(signs);
   const said = text.replace(/\.?\d+/g, (run) => {

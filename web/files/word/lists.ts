@@ -1,8 +1,11 @@
 // The numbers of the lists in a Word document. Word counts through all lists of one kind until one begins again, and a
 // point may leave it to its style to which list and level it belongs. The reader gives numbers only to points that name
-// both, and counts in its own way. So the counting is done here, and the reader only writes the numbers.
+// both, counts in its own way, and draws what nobody can copy or find. So the numbers are counted here, and written into the
+// text.
 
 import { attribute, children, within } from "../office/parts";
+import { figure } from "./numbers";
+import { signs } from "./signs";
 
 interface List {
   /** Its levels count on wherever another list of the same kind has ended. */
@@ -14,10 +17,9 @@ interface List {
 
 export interface Point {
   readonly paragraph: Element;
-  readonly list: string;
-  readonly level: string;
-  /** How the reader's counters stand before it. */
-  readonly counters: string;
+  /** Its level, which says how it looks. */
+  readonly look: Element;
+  readonly number: string;
 }
 
 const all = (xml: Document | null, name: string): Element[] => (xml ? within(xml, name) : []);
@@ -47,8 +49,9 @@ export class Lists {
       const levels = new Map([...children(kind, "lvl"), ...own].map((level) => [levelOf(level), level]));
       const starts = new Map(changes.map((change) => [levelOf(change), valueIn(change, "startOverride")]));
       this.lists.set(attribute(list, "numId"), { kind, levels, starts });
-      if (kind !== named || own.length > 0) spellOut(list, levels);
     }
+    // Only bullets that are pictures are left to the reader.
+    for (const level of all(numbering, "lvl")) if (!hasPicture(level)) level.remove();
   }
 
   /** The points of one text. Headers and notes count for themselves. */
@@ -56,13 +59,12 @@ export class Lists {
     const counts = new Map<Element, Map<string, number>>();
     const begun = new Set<string>();
     return within(text, "p").flatMap((paragraph) => {
-      const [id, level] = this.placeOf(paragraph);
+      const [id = "", level] = this.placeOf(paragraph);
+      const list = this.lists.get(id);
+      const look = list?.levels.get(level);
       // An empty one that ends a section isn't a point.
       const isEnd = paragraph.querySelector("sectPr") && !paragraph.querySelector("r");
-      if (!id || isEnd) return [];
-      const point = { paragraph, list: id, level };
-      const list = this.lists.get(id);
-      if (!list) return [{ ...point, counters: "" }];
+      if (!list || !look || isEnd) return [];
 
       const counted = counts.get(list.kind) ?? new Map<string, number>();
       counts.set(list.kind, counted);
@@ -70,17 +72,15 @@ export class Lists {
       const start = begun.has(place) ? "" : list.starts.get(level);
       begun.add(place);
       if (start) counted.set(level, Number(start) - 1);
-      const counters = [...list.levels].map(([name, look]) => {
+      for (const [name, said] of list.levels) {
+        const first = Number(valueIn(said, "start"));
         // Levels above it have begun with it, even if they had no point yet.
-        const isAbove = Number(name) < Number(level);
-        const count = counted.get(name) ?? Number(valueIn(look, "start")) - (isAbove ? 0 : 1);
-        if (isAbove) counted.set(name, count);
-        if (name === level) counted.set(name, count + 1);
+        if (Number(name) < Number(level)) counted.set(name, counted.get(name) ?? first);
+        if (name === level) counted.set(name, (counted.get(name) ?? first - 1) + 1);
         // A level begins again behind those above it, unless it says otherwise.
-        if (Number(level) < Number(valueIn(look, "lvlRestart") || name)) counted.delete(name);
-        return `docx-num-${id}-${name} ${count}`;
-      });
-      return [{ ...point, counters: counters.join(" ") }];
+        if (Number(level) < Number(valueIn(said, "lvlRestart") || name)) counted.delete(name);
+      }
+      return [{ paragraph, look, number: numberOf(look, list, counted) }];
     });
   }
 
@@ -106,15 +106,19 @@ export class Lists {
   }
 }
 
-/** Gives a list a kind to itself, since the reader takes the levels only from there. */
-function spellOut(list: Element, levels: ReadonlyMap<string, Element>): void {
-  const xml = list.ownerDocument;
-  const id = `of-${attribute(list, "numId")}`;
-  const kind = xml.createElement("abstractNum");
-  kind.setAttribute("abstractNumId", id);
-  for (const level of levels.values()) kind.append(level.cloneNode(true));
-  const name = xml.createElement("abstractNumId");
-  name.setAttribute("val", id);
-  list.before(kind);
-  children(list, "abstractNumId")[0]!.replaceWith(name);
+const hasPicture = (level: Element): boolean => children(level, "lvlPicBulletId").length > 0;
+
+function numberOf(look: Element, { levels }: List, counted: ReadonlyMap<string, number>): string {
+  if (hasPicture(look)) return "";
+  const isInDigits = children(look, "isLgl").length > 0;
+  const number = valueIn(look, "lvlText").replace(/%(\d)/g, (_, place) => {
+    const name = String(place - 1);
+    return figure(counted.get(name) ?? 0, isInDigits ? "decimal" : valueIn(levels.get(name), "numFmt"));
+  });
+  // Bullets of a font without signs would be empty boxes.
+  const font = attribute(within(look, "rFonts")[0], "ascii");
+  const written = signs(font, number)
+    .replace(/[\uf020-\uf0ff]/g, "•")
+    .trimEnd();
+  return written && valueIn(look, "suff") !== "nothing" ? `${written} ` : written;
 }

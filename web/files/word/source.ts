@@ -19,9 +19,6 @@ const CHARACTERS = { noBreakHyphen: "\u2011", cr: "\n", ptab: "\u2003" };
 /** The style of a phonetic guide until it stands above its words again. */
 export const GUIDE = "phonetic-guide";
 
-/** The style of what a point says of its numbers until they are counted. */
-export const COUNTERS = "list-counters";
-
 /** A line of a Chinese font is this much higher than its letters. */
 const FONT_LINE = 1.3;
 
@@ -146,18 +143,19 @@ class Source {
     return element;
   }
 
-  private number({ paragraph, list, level, counters }: Point): void {
-    const look = children(paragraph, "pPr")[0]!;
-    // Here the reader goes by the whole name.
-    const numbers = this.xml.createElementNS(look.namespaceURI, "numPr");
-    numbers.append(this.value("ilvl", level), this.value("numId", list));
-    children(look, "numPr")[0]?.remove();
-    look.append(numbers);
+  private number({ paragraph, look, number }: Point): void {
+    const own = children(paragraph, "pPr")[0]!;
+    const said = (speaker: Element, name: string) =>
+      children(speaker, name).flatMap((part) => [...(part.cloneNode(true) as Element).children]);
+    // A number looks like the end of its paragraph, but is neither underlined nor hidden with that.
+    const end = said(own, "rPr").filter(({ localName }) => !/^(?:u|vanish)$/.test(localName));
+    const letters = this.make("rPr", ...end, ...said(look, "rPr"));
+    own.prepend(...said(look, "pPr"));
     // On the page that ends here there is no point yet.
     const [first, ...others] = paragraph.querySelectorAll("t, br");
     if (others.length > 0 && attribute(first, "type") === "page")
       paragraph.before(this.make("p", this.make("r", first!)));
-    look.after(this.marked(COUNTERS, this.text(counters)));
+    own.after(this.make("r", letters, this.text(number)));
   }
 
   /** Word measures lines by their font, the reader by the size of the letters, and it takes a least height for an

@@ -9,7 +9,7 @@ import { fileCard } from "../viewer/cards";
 import type { FvState } from "../viewer/state";
 import { reader } from "../viewer/vendor";
 import { signs } from "./signs";
-import { COUNTERS, GUIDE, readable } from "./source";
+import { GUIDE, readable } from "./source";
 import pages from "./word.css" with { type: "text" };
 
 const OPTIONS = {
@@ -65,10 +65,6 @@ export async function drawWord(file: FvState, body: HTMLElement, bytes: ArrayBuf
     guide.remove();
     ruby.prepend(words);
   }
-  for (const counters of drawing.querySelectorAll(`.docx_${COUNTERS}`)) {
-    counters.closest("p")!.style.counterReset = counters.textContent;
-    counters.remove();
-  }
 
   draw(body, html`<div class="fv-docx"></div>`);
   const tree = body.firstElementChild!.attachShadow({ mode: "open" });
@@ -106,29 +102,11 @@ function disarm(drawing: Element): void {
   }
 }
 
-const BULLET = /(content: ")([^"\\])([^{}]*?font-family: )([^;]+)/g;
-
 function writeSigns(drawing: Element): void {
   for (const run of drawing.querySelectorAll<HTMLElement>('[style*="font-family"]')) {
     for (const part of run.childNodes)
       if (part instanceof Text) part.data = signs(run.style.fontFamily, part.data);
   }
-  for (const style of drawing.querySelectorAll("style")) {
-    const look = writeAnnexes(style.textContent)
-      // The number of a heading looks like its words.
-      .replace(/(p\.docx_[^ {]+) span \{/g, "$1::before, $&")
-      .replace(BULLET, (_, before, bullet, between, font) => before + signs(font, bullet) + between + font);
-    // The library's font has no name for what is left.
-    style.textContent = look.replace(/[\uf020-\uf0ff]/g, "•");
-  }
-}
-
-/** The reader writes all numbers of a point like its last one: 1.1 for A.1. */
-function writeAnnexes(look: string): string {
-  const letters = new Set(Array.from(look.matchAll(/counter\(([\w-]+), upper-alpha\)/g), ([, name]) => name));
-  return look.replace(/counter\(([\w-]+)\)/g, (number, name) =>
-    letters.has(name) ? `counter(${name}, upper-alpha)` : number,
-  );
 }
 
 /** A picture on the web would tell whoever wrote the document when it is read. The browser has spelled these rules out;
