@@ -175,7 +175,7 @@ export function groupRow(listed: GroupSummary): TimedRow {
       ...opens(key),
       face: face(key, name, { count: unread }),
       name: named(name),
-      tags: html`${marks(html`${!left && html`<span class="grp-cnt">${members}人</span>`}${leftMark(group)}${applications > 0 && waiting}`)}${mutedMark(group)}`,
+      tags: html`${marks(html`${!left && html`<span class="grp-cnt">${members}人</span>`}${leftMark(group)}`)}${applications > 0 && waiting}${mutedMark(group)}`,
       time: wireTime(last_ts),
       line: draft.text ? draft : said === last_body ? spoken(said) : said,
     });

@@ -288,7 +288,7 @@ async function fbCopyTalk(): Promise<void> {
 
 function fbGoChat(): Promise<void> {
   const copied = fbCopyTalk();
-  location.hash = "#/chat";
+  location.hash = isPhonePage() ? "#/chat/__vozud__" : "#/chat";
   return copied;
 }
 

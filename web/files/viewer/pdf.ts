@@ -9,6 +9,8 @@ import { PDF_FOLDER, pdfLibrary } from "./vendor";
 
 const MARGIN = 16;
 const NARROWEST = 200;
+/** At the width of a large monitor only the head of a page would be in sight. One that is as wide as that may fill it. */
+const WIDEST = 1200;
 /** The width while the viewer has none. */
 const UNKNOWN_WIDTH = 360;
 const SHARPEST = 3;
@@ -63,7 +65,7 @@ class Pages {
   private readonly near = new Set<Page>();
   private readonly comingNear: IntersectionObserver;
   private readonly goingFar: IntersectionObserver;
-  /** What a page is wide at 100 %. */
+  /** What a page may be wide at 100 %. */
   private width = 0;
   private isDrawing = false;
 
@@ -122,8 +124,14 @@ class Pages {
     return this.width !== before;
   }
 
-  private setSize({ canvas, width, height }: Page): void {
-    const shown = Math.round(this.width * this.file.zoom);
+  private widthOf({ width, height }: Page): number {
+    const whole = (this.body.clientHeight * width) / height;
+    return Math.min(this.width, Math.max(WIDEST, whole)) * this.file.zoom;
+  }
+
+  private setSize(page: Page): void {
+    const { canvas, width, height } = page;
+    const shown = Math.round(this.widthOf(page));
     canvas.style.width = `${shown}px`;
     canvas.style.height = `${Math.round((shown * height) / width)}px`;
   }
@@ -139,8 +147,9 @@ class Pages {
     this.drawNear();
   }
 
-  private scaleFor({ width, height }: Page): number {
-    const sharp = (this.width * this.file.zoom * Math.min(devicePixelRatio || 1, SHARPEST)) / width;
+  private scaleFor(page: Page): number {
+    const { width, height } = page;
+    const sharp = (this.widthOf(page) * Math.min(devicePixelRatio || 1, SHARPEST)) / width;
     return Math.min(sharp, Math.sqrt(LARGEST_PIXELS / (width * height)));
   }
 
