@@ -24,9 +24,12 @@ interface Found {
   [field: string]: unknown;
 }
 
-const searches = new Map<Kind, (text: string) => Found[]>();
+/** `isThen` tells whether the owner asks about that time. */
+type Find = (text: string, isThen: (time: string) => boolean) => Found[];
 
-export function searchable(kind: Kind, find: (text: string) => Found[]): void {
+const searches = new Map<Kind, Find>();
+
+export function searchable(kind: Kind, find: Find): void {
   searches.set(kind, find);
 }
 
@@ -38,15 +41,15 @@ get("/api/search", ({ query }) => {
   const wanted = query.get("types");
   const since = numberIn(query, "since", 0);
   const until = numberIn(query, "until", 0);
-  const inTime = ({ updated_at = "" }: Found): boolean => {
-    const time = Date.parse(updated_at);
+  const isThen = (at: string): boolean => {
+    const time = Date.parse(at);
     return !(since || until) || (time >= since && time <= (until || Infinity));
   };
   const kinds = Object.entries(KINDS) as [Kind, string][];
   const groups = kinds
     .filter(([type]) => text !== "" && (!wanted || wanted.split(",").includes(type)))
     .map(([type, label]) => {
-      const found = (searches.get(type)?.(text) ?? []).filter(inTime);
+      const found = (searches.get(type)?.(text, isThen) ?? []).filter((one) => isThen(one.updated_at ?? ""));
       return { type, label, total: found.length, items: found.slice(0, ITEMS_SHOWN) };
     });
   return { groups: groups.filter(({ total }) => total > 0) };

@@ -222,6 +222,7 @@ test.describe("on the phone", () => {
     await expect(screen(page)).toContainText("试试 help");
     await page.getByRole("button", { name: "结束" }).first().click();
     await page.getByRole("dialog").getByRole("button", { name: "结束" }).click();
+    await expect(page.getByRole("button", { name: "新建 Agent 会话" })).toBeVisible();
     await expect(page.getByText("运行中")).toHaveCount(0);
   });
 

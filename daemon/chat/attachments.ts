@@ -29,8 +29,10 @@ export function keepPicture(sent: Sent): ReturnType<typeof keep> & { w?: number;
 /** What an attachment's address answers; a file of the sample data is written from its name. */
 export function attachment(id: string, name = ""): Answer {
   const sample = /^photo-(\d+)x(\d+)-(\d+)$/.exec(id);
-  if (sample)
-    return bytes(photo(Number(sample[1]), Number(sample[2]), Number(sample[3])), { name: "photo.svg" });
+  if (sample) {
+    const [, w = 0, h = 0, scene = 0] = sample.map(Number);
+    return bytes(photo(w, h, scene), { name: samplePhoto(w, h, scene).name.replace("jpg", "svg") });
+  }
   const file = kept.get(id);
   if (file) return bytes(file.data, { name: file.name });
   if (id.startsWith("file-")) return bytes(likeness(name) ?? `${name}\n\n这是一份示例文件。\n`, { name });

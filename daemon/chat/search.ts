@@ -98,14 +98,17 @@ function segments(): (SessionRow & { messages: readonly Spoken[] })[] {
   return sessionRows().map((row) => ({ ...row, messages: spoken.get(row.id)! }));
 }
 
-searchable("session", (text) =>
+searchable("session", (text, isThen) =>
   segments().flatMap(({ messages, ...segment }) => {
     const hits = messages.flatMap(({ ts, dir, body }, index) => {
-      const snippet = around(body, text);
+      const snippet = isThen(ts) && around(body, text);
       return snippet ? [{ dir, snippet, index, ts: Date.parse(ts) }] : [];
     });
     if (hits.length === 0 && !contains(text, segment.title)) return [];
-    return [{ ...segment, hit: hits.at(-1), hit_count: hits.length }];
+    const hit = hits.at(-1);
+    // What was said then is found, however long the conversation has gone on since.
+    const then = hit && !isThen(segment.updated_at) && { updated_at: new Date(hit.ts).toISOString() };
+    return [{ ...segment, ...then, hit, hit_count: hits.length }];
   }),
 );
 
