@@ -1,8 +1,10 @@
 // The account that pays for the models: how its money is written, how it is topped up, and who thinks with whose key.
 
 import type { Page } from "@playwright/test";
+import { DEFAULT_PASSWORD } from "../daemon/account/default-password";
 import { asTimePasses, expect, follow, phone, test } from "./panel";
 
+declare function doLogout(): Promise<void>;
 declare function bvFmtCny(cny: unknown, grains: unknown, rates: object): string;
 
 test("an amount is written in one way, whatever the service sends", async ({ page }) => {
@@ -107,6 +109,20 @@ test.describe("on the phone", () => {
     await recharge.click();
     await expect(choose, "another one is wanted").toBeEnabled();
     expect(await orders(daemon)).toBe(2);
+  });
+
+  test("whoever signs in next gets no order of somebody else's", async ({ page }) => {
+    await page.goto("/#/brivora-bill");
+    const recharge = page.getByRole("button", { name: "充值", exact: true });
+    const choose = dialog(page).getByRole("button", { name: "微信支付" });
+    await recharge.click();
+    await choose.click();
+    await expect(dialog(page)).toContainText("请用微信扫码支付¥20.00");
+    await page.evaluate(() => doLogout());
+    await page.getByLabel("密码", { exact: true }).fill(DEFAULT_PASSWORD);
+    await page.keyboard.press("Enter");
+    await recharge.click();
+    await expect(choose).toBeEnabled();
   });
 
   test("a payment page opens beside the order, which stays in sight", async ({ page, context, daemon }) => {

@@ -2,6 +2,7 @@
 
 import { type Exposed, expose } from "../by-name";
 import { fit } from "../shape";
+import { stored } from "../stored";
 import { toast } from "../toasts/toast";
 import { type ApiError, api } from "./daemon";
 import { deed, Look } from "./deed";
@@ -36,6 +37,8 @@ export async function doLogout(): Promise<void> {
   if (!answered) return;
   // Whoever sits here next isn't to read them. Nobody waits for that.
   notices.then((subscription) => subscription?.unsubscribe());
+  // Nor is an order theirs that nobody has paid yet (billing/recharge.ts).
+  stored("qz.recharge", "").clear();
   leaveUnasked();
   location.reload();
 }
