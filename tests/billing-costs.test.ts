@@ -234,3 +234,26 @@ test.describe("after a busy year", () => {
     });
   });
 });
+
+test.describe("on the phone", () => {
+  test.use(phone);
+
+  test("the search of the sessions stays where it is while new figures are drawn", async ({
+    page,
+    daemon,
+  }) => {
+    await page.goto("/#/usage");
+    const search = page.locator("#usage-q");
+    await search.scrollIntoViewIfNeeded();
+    await search.tap();
+    const top = async () => (await search.boundingBox())!.y;
+    const before = await top();
+    const report = await (await page.request.get("/api/usage?range=today")).json();
+    report.summary.session_count = 777;
+    await daemon.overrule({ path: "/api/usage*", body: report });
+    await page.evaluate(() => dispatchEvent(new Event("online")));
+    await expect(page.getByText("777")).toBeVisible();
+    expect(await top()).toBe(before);
+    await expect(search).toBeFocused();
+  });
+});

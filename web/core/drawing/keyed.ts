@@ -60,6 +60,8 @@ export function drawRows(
     const fresh = element(built ?? markupOf(markup));
     sources.set(fresh, { key, made: source });
     if (old) adopt?.(old, fresh);
+    // For a moment both are there, and a browser that holds on to a focused field would scroll after the old one.
+    if (old instanceof HTMLElement) old.style.overflowAnchor = "none";
     host.insertBefore(fresh, next);
     if (old === next) next = next?.nextElementSibling ?? null;
     old?.remove();

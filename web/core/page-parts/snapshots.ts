@@ -39,7 +39,7 @@ export function mSpin(screen: HTMLElement | null | undefined): boolean {
   const picture = last?.lang === LANG ? last.html : "";
   // What this very page had drawn, every value in it escaped then.
   draw(screen, picture ? trusted(picture) : LOADING);
-  pictured = picture ? screen.firstElementChild : null;
+  if (picture && screen.firstElementChild) pictures.add(screen.firstElementChild);
   // The picture takes no words and does nothing: the page that replaces it does. Its rows may be opened, and what stops
   // something never waits.
   for (const control of screen.querySelectorAll<HTMLElement>(CONTROLS)) {
@@ -49,11 +49,11 @@ export function mSpin(screen: HTMLElement | null | undefined): boolean {
   return picture !== "";
 }
 
-/** What the last picture begins with. */
-let pictured: Element | null = null;
+/** What each picture begins with. */
+const pictures = new WeakSet<Element>();
 /** Nothing has taken the place of the picture there yet. */
 export const showsPicture = (screen: Element): boolean =>
-  pictured !== null && screen.firstElementChild === pictured;
+  screen.firstElementChild !== null && pictures.has(screen.firstElementChild);
 
 /** Has the page in this screen remembered when it is left; for one that needs no loading state. */
 export function keepPicture(screen: HTMLElement): void {
