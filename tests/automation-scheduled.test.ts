@@ -97,9 +97,10 @@ test("a form is left alone while the cards behind it change", async ({ page, dae
   // A slip of the hand beside it.
   await beside.click({ position: { x: 5, y: 5 } });
   await page.getByRole("button", { name: "接着写" }).click();
-  await expect(drawer(page).getByLabel("名字")).toHaveValue("早安");
+  await page.keyboard.type("！");
+  await expect(drawer(page).getByLabel("名字")).toHaveValue("早安！");
   await save(page).click();
-  await expect(card(page, "早安")).toBeVisible();
+  await expect(card(page, "早安！")).toBeVisible();
 });
 
 test("what another device has changed meanwhile stays, where the owner hasn't touched it", async ({

@@ -96,6 +96,24 @@ for (const [name, change] of Object.entries(changes)) {
     });
 }
 
+test("whoever writes in a message keeps their words in sight, and is followed again afterwards", async ({
+  page,
+}) => {
+  await page.evaluate(() => {
+    const letter = modules.html`<p><textarea aria-label="信" rows="4"></textarea></p>`;
+    document.getElementById("area")!.append(modules.element(letter));
+  });
+  await expect.poll(() => below(page)).toBe(0);
+  await page.getByLabel("信").click();
+  for (let messages = 0; messages < 3; messages++) await changes["a message arrives"]!(page);
+  await settled(page);
+  await expect(page.getByLabel("信")).toBeInViewport({ ratio: 0.9 });
+  // Back at the end they read on there, with the cursor still in the letter.
+  await scrollTo(page, 0);
+  await changes["a message arrives"]!(page);
+  await expect.poll(() => below(page)).toBe(0);
+});
+
 test("whoever comes back down to the last message is followed, though some blank is left below it", async ({
   page,
 }) => {

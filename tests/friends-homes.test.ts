@@ -88,6 +88,15 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
       await expect(field(page)).toHaveValue("第二条的");
     });
 
+    test("whoever writes at length sees the line that they write", async ({ page }) => {
+      await visit(page, LIN);
+      await button(page, "打招呼").click();
+      for (let line = 0; line < 12; line++) await page.keyboard.insertText("展上见\n");
+      const below = () =>
+        field(page).evaluate((area) => area.scrollHeight - area.scrollTop - area.clientHeight);
+      await expect.poll(below).toBeLessThan(10);
+    });
+
     test("words that weren't sent are there again", async ({ page }) => {
       await visit(page, LIN);
       await button(page, "打招呼").click();

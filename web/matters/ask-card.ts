@@ -171,22 +171,19 @@ function filesHTML({ files: all }: Ask): Markup {
   return chips.length > 0 ? html`<div class="ask-files">${chips}</div>` : nothing;
 }
 
-interface FieldOptions {
-  readonly field: "reason" | "otext" | "say";
-  readonly placeholder: string;
-  readonly go: Markup;
+/** The owner's own words take sentences, also where they only say why not. */
+function answerHTML(ask: Ask, field: "otext" | "say" | "reason", placeholder: string, go: Markup): Markup {
+  return html`<textarea class="inp" id="${fieldId(ask.id, field)}" rows="2" placeholder="${placeholder}" aria-label="${placeholder}" oninput="${on.abTyped(ask.id, field, theValue)}">${begunOf(ask.id)[field]}</textarea>
+    <div class="btns">${go}</div>`;
 }
 
-function lineHTML(ask: Ask, { field, placeholder, go }: FieldOptions): Markup {
-  return html`<div class="ask-line"><input class="inp" id="${fieldId(ask.id, field)}" placeholder="${placeholder}" aria-label="${placeholder}" value="${begunOf(ask.id)[field]}" autocomplete="off" oninput="${on.abTyped(ask.id, field, theValue)}">${go}</div>`;
-}
+const reasonHTML = (ask: Ask, no: string): Markup =>
+  answerHTML(ask, "reason", "说一句为什么（可空）", btn(no, on.abDrop(ask), "danger"));
 
 function sayHTML(ask: Ask): Markup {
   const quick = ask.quick.map((text) => text.trim()).filter(Boolean);
   const chips = quick.map((text) => btn(text, on.abAnswer(ask, text), "plain", undefined, "data-no-i18n"));
-  const placeholder = "直接回一句";
-  return html`${chips.length > 0 && html`<div class="btns">${chips}</div>`}<textarea class="inp" id="${fieldId(ask.id, "say")}" rows="2" placeholder="${placeholder}" aria-label="${placeholder}" oninput="${on.abTyped(ask.id, "say", theValue)}">${begunOf(ask.id).say}</textarea>
-    <div class="btns">${btn("回复", on.abSayGo(ask, "say"), "main")}</div>`;
+  return html`${chips.length > 0 && html`<div class="btns">${chips}</div>`}${answerHTML(ask, "say", "直接回一句", btn("回复", on.abSayGo(ask, "say"), "main"))}`;
 }
 
 const OPTION = { id: "", label: "", text: "", title: "" };
@@ -216,15 +213,8 @@ function chooseHTML(ask: Ask): Markup {
   );
   const toggles = html`<div class="btns">${btn("其他（自己说）", on.abOther(id), "plain", undefined, pressed(other))}${btn("否决", on.abDropAsk(id), "danger", undefined, pressed(drop))}</div>`;
   const own =
-    other &&
-    lineHTML(ask, {
-      field: "otext",
-      placeholder: "写下你自己的意思",
-      go: btn("提交", on.abSayGo(ask, "otext"), "main"),
-    });
-  const no =
-    drop &&
-    html`<p>为什么否决？</p>${lineHTML(ask, { field: "reason", placeholder: "说一句为什么（可空）", go: btn("否决", on.abDrop(ask), "danger") })}`;
+    other && answerHTML(ask, "otext", "写下你自己的意思", btn("提交", on.abSayGo(ask, "otext"), "main"));
+  const no = drop && html`<p>为什么否决？</p>${reasonHTML(ask, "否决")}`;
   return html`${answers}${toggles}${own}${no}`;
 }
 
@@ -242,9 +232,7 @@ function approveHTML(ask: Ask): Markup {
     : html`${go}${!!textOf(ask) && btn("改了再发", on.abEdit(ask, true))}${btn(no, on.abDropAsk(id), "danger", undefined, pressed(drop))}`;
   const reasons = AB_REASONS.map((reason) => btn(reason, on.abDrop(ask, reason), "quiet"));
   const refusal =
-    drop &&
-    !edit &&
-    html`<p>为什么不发？</p><div class="btns">${reasons}</div>${lineHTML(ask, { field: "reason", placeholder: "说一句为什么（可空）", go: btn(no, on.abDrop(ask), "danger") })}`;
+    drop && !edit && html`<p>为什么不发？</p><div class="btns">${reasons}</div>${reasonHTML(ask, no)}`;
   return html`${why}<div class="btns">${buttons}</div>${refusal}${ruleHTML(ask)}`;
 }
 

@@ -185,7 +185,7 @@ function scopeHTML(run: SceneRun): Markup {
   const buttons = single
     ? html`${btn("先不管", on.scnRunStop(id))}${btn("处理", on.scnScopeSubmit(id, true, question), "main")}`
     : html`${btn("这次全处理", on.scnScopeSubmit(id, true, question))}${btn("就处理选中的", on.scnScopeSubmit(id, false, question), "main", undefined, html`data-chosen`)}`;
-  return html`<div class="scn-scope" data-about="scene ${id}" data-question="${question}"><p>${head}</p>${clusters.map(row)}<input class="inp" id="scn-refine-${id}" placeholder="${hint}" aria-label="${hint}" ${follow} autocomplete="off">
+  return html`<div class="scn-scope" data-about="scene ${id}" data-question="${question}"><p>${head}</p>${clusters.map(row)}<textarea class="inp" id="scn-refine-${id}" rows="2" placeholder="${hint}" aria-label="${hint}" ${follow}></textarea>
     <label class="scn-learn"><span>以后这类照我这次选的办，不用再问我</span><input type="checkbox" role="switch" class="sw"></label><div class="btns" data-for-good>${buttons}</div></div>`;
 }
 
@@ -225,7 +225,7 @@ function choiceIn(id: string): Choice {
   const ticked = card?.querySelectorAll<HTMLInputElement>("[data-cid]:checked") ?? [];
   return {
     picks: [...ticked].map(({ dataset }) => dataset.cid!),
-    refine: card?.querySelector<HTMLInputElement>(".inp")?.value.trim() ?? "",
+    refine: card?.querySelector<HTMLTextAreaElement>(".inp")?.value.trim() ?? "",
     learn: card?.querySelector<HTMLInputElement>(".sw")?.checked ?? false,
   };
 }

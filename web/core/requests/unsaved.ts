@@ -14,6 +14,7 @@
 import { shownAddress } from "../address";
 import { element, html } from "../markup";
 import { perTab, stored } from "../stored";
+import { t } from "../words/labels";
 import { contentOf, type Field, fill, isBeingSaved, storedIn } from "./fields";
 import { leavesUnasked } from "./signed-out";
 
@@ -162,6 +163,13 @@ export function isUnsaved(part: Element): boolean {
   );
 }
 
+/** Nothing was lost by a slip, such as a click beside the form: the next letter stands behind the last one. */
+export function writeOn(part: Element): void {
+  const focused = document.activeElement;
+  if (focused === document.body || focused === part)
+    changedIn(part).at(-1)?.in.focus({ preventScroll: true });
+}
+
 /** Whether drawing this part anew could lose words, also those on their way: they may not arrive. */
 export const isWritten = (part: Element): boolean => changedIn(part).length > 0 || isUnsaved(part);
 
@@ -299,7 +307,8 @@ function fillIn(field: Field, word: Left): void {
 function mark(field: Field): void {
   const line = lineOf(field);
   if (line?.querySelector(".unsaved")) return;
-  const says = element(html`<small class="unsaved">还没保存</small>`);
+  // Also where what stands around the field isn't translated.
+  const says = element(html`<small class="unsaved">${t("还没保存")}</small>`);
   if (line === field.parentElement) field.after(says);
   else line?.append(says);
 }

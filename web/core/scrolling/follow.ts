@@ -101,7 +101,18 @@ function scrollAlong(area: Element): void {
   const moved = movedBy(area);
   if (moved !== undefined) panelScrolls(area, area.scrollTop + moved);
   // Also whom WebKit has left below the end of what has become shorter, where nothing is.
-  else if (follows(area, followers.get(area)!)) panelScrolls(area, area.scrollHeight);
+  else if (follows(area, followers.get(area)!))
+    panelScrolls(area, Math.min(area.scrollHeight, topOfWriting(area)));
+}
+
+/** How far an area may scroll along while its owner writes in it, as in a card: their words stay in sight. */
+function topOfWriting(area: Element): number {
+  const field = document.activeElement;
+  if (!field?.matches("textarea, input.inp") || !area.contains(field)) return Number.POSITIVE_INFINITY;
+  const view = area.getBoundingClientRect();
+  const { top, bottom } = field.getBoundingClientRect();
+  // Who has scrolled on reads what is said below.
+  return bottom < view.top ? Number.POSITIVE_INFINITY : area.scrollTop + Math.max(top - view.top, 0);
 }
 
 /** The panel scrolls, and not its owner. */

@@ -15,7 +15,7 @@ import { onKey } from "../input/key-order";
 import { nothingHappens } from "../nothing-happens";
 import { isDisplayed } from "../page";
 import "../input/double-click";
-import { forgetLayer, forgetWords, isUnsaved } from "../requests/unsaved";
+import { forgetLayer, forgetWords, isUnsaved, writeOn } from "../requests/unsaved";
 import { followInHistory, keepInHistory } from "./history";
 
 interface LayerOptions {
@@ -125,7 +125,8 @@ export function slipOut(surface: Element, close: () => void): void {
   byName.losesWords().then((agreed) => {
     const isOpen = askedAbout === surface;
     askedAbout = undefined;
-    if (!agreed || !isOpen) return;
+    if (!isOpen) return;
+    if (!agreed) return writeOn(surface);
     forgetWords(surface);
     close();
   });

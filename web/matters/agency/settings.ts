@@ -305,7 +305,10 @@ function abSetItem(id: string, decide: string, side: Side): Promise<void> | unde
 function abSetAdd(side: Side, open: boolean): void {
   _abSet.add[side] = open;
   paint(side);
-  panelOf(side)?.querySelector<HTMLElement>(".ab-add :is(input, button)")?.focus();
+  const form = panelOf(side)?.querySelector(".ab-add");
+  form?.querySelector<HTMLElement>("input, button")?.focus();
+  // Enter adds it, with the two choices below the field.
+  form?.scrollIntoView({ block: "nearest" });
 }
 
 async function abSetAddGo(side: Side): Promise<void> {
