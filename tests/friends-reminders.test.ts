@@ -54,9 +54,29 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await expect(page.getByRole("textbox", { name: "回复 林晚" })).toHaveValue(/./);
       await page.clock.install();
       await page.request.post(`/api/a2a/conversations/${LIN}/send`, { data: { body: "三点见" } });
-      await page.clock.fastForward(10_000);
-      await page.evaluate(() => void document.dispatchEvent(new Event("visibilitychange")));
+      // The page was in sight all the time, with nobody there.
+      await page.clock.fastForward(150_000);
+      await page.keyboard.press("Shift");
       await expect(page.getByText("你已经在别处回过 TA 了")).toBeVisible();
+    });
+
+    test("a second answer doesn't leave before they have heard of the first", async ({ page, daemon }) => {
+      const path = `/api/a2a/conversations/${LIN}/send`;
+      await page.goto("/#/chat/__vozud__?conv=everything");
+      await page.locator(`.dmr-one[data-peer="${LIN}"]`).getByRole("button", { name: "一键回复" }).click();
+      const field = page.getByRole("textbox", { name: "回复 林晚" });
+      await expect(field).toHaveValue(/./);
+      await field.fill("四点见");
+      await page.clock.install();
+      await page.request.post(path, { data: { body: "三点见" } });
+      await page.clock.fastForward(10_000);
+      await page.locator("#dmr-send").click();
+      await expect(page.getByRole("dialog").getByText("你已经在别处回过 TA 了")).toBeVisible();
+      await expect(field).toHaveValue("四点见");
+      expect(await daemon.requests(path)).toHaveLength(1);
+      await page.locator("#dmr-send").click();
+      await expect(field).toHaveCount(0);
+      expect(await daemon.requests(path)).toHaveLength(2);
     });
 
     test("it is certain when a conversation is handed back, also without an answer", async ({

@@ -6,6 +6,7 @@ import { uploadOf } from "../chat/composer/tray";
 import { type Answer, channel, type Message, send, sentTo, take } from "../chat/message/outbox";
 import { partnerOf } from "../chat/people/conversations";
 import { FRIEND_WAIT_MSG } from "../chat/people/peer-status";
+import { atMost } from "../core/asking";
 import { type ApiError, api, say } from "../core/requests/daemon";
 import { fit } from "../core/shape";
 import { messageOf } from "../core/toasts/toast";
@@ -13,6 +14,7 @@ import { t } from "../core/words/labels";
 import { shutComposer } from "./composer";
 import { ownWordsIn } from "./messages";
 import { FRIEND_CONVERSATION } from "./records";
+import { dmRemindRead, isAnswered } from "./reminders/card";
 
 const pathOf = (to: string) => `/api/a2a/conversations/${encodeURIComponent(partnerOf(to))}`;
 
@@ -43,8 +45,22 @@ channel("peer", {
 
 const says = (failure: unknown) => t("没发出去：{message}", { message: messageOf(failure) });
 
-/** An answer to what the Vozud has reminded its owner of. */
-channel("remind", { isAside: true, post, history, says });
+/** Nobody's words wait for longer to hear that. */
+const SOON_MS = 3000;
+
+/** An answer to what the Vozud has reminded its owner of. Who has just answered on another device hears of it before this leaves. */
+channel("remind", {
+  isAside: true,
+  async hearsThere(to) {
+    const [, id = "", peer = ""] = to.split(":");
+    if (isAnswered(id, peer)) return;
+    await atMost(SOON_MS, dmRemindRead(id));
+    if (isAnswered(id, peer)) throw new Error(t("你已经在别处回过 TA 了"));
+  },
+  post,
+  history,
+  says,
+});
 
 /** What a friend hears about one of their posts, which stands in front of it then. */
 channel("home", {

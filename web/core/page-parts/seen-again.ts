@@ -2,6 +2,7 @@
 // as soon as its owner looks at its page again, without a timer, and drawn with `holdStill` (hold-still.ts): what they are about to
 // press stays where it is.
 
+import { whenBack } from "../input/presence";
 import { whenLineIsBack } from "../line";
 import { every, onPageEnd, reread, type Stop } from "../page";
 import { refreshPage } from "../redraw";
@@ -15,8 +16,9 @@ export function onSeenAgain(read: () => unknown): Stop {
   return onPageEnd(() => reads.delete(read));
 }
 
-document.addEventListener("visibilitychange", () => {
-  if (!document.hidden) for (const read of reads) read();
+// A laptop whose owner was away with their phone has been in sight all the time.
+whenBack(() => {
+  for (const read of reads) read();
 });
 
 const hourNow = (): number => Math.floor(Date.now() / HOUR_MS);

@@ -4,6 +4,7 @@
 import type { OwnerMsg } from "../../chat/records";
 import { callUp, type Exposed, expose } from "../../core/by-name";
 import { icon } from "../../core/drawing/icons";
+import { whenBack } from "../../core/input/presence";
 import { html, type Markup, nothing } from "../../core/markup";
 import { btn } from "../../core/page-parts/buttons";
 import { statusPill } from "../../core/page-parts/pieces";
@@ -59,14 +60,12 @@ function dmRemindSchedule(): void {
   _dmHydrating = true;
   setTimeout(async () => {
     _dmHydrating = false;
-    for (const id of new Set(cards().map(({ dataset }) => dataset.rid!))) await dmRemindRead(id);
+    for (const id of new Set(shown().map(({ dataset }) => dataset.rid!))) await dmRemindRead(id);
   });
 }
 
 // The owner may have answered on another device meanwhile.
-document.addEventListener("visibilitychange", () => {
-  if (!document.hidden) dmRemindSchedule();
-});
+whenBack(dmRemindSchedule);
 
 /** Reads who has been answered, and shows it. */
 export async function dmRemindRead(id: string): Promise<void> {
@@ -74,7 +73,8 @@ export async function dmRemindRead(id: string): Promise<void> {
   dmRemindPatch(id);
 }
 
-const cards = () => [...document.querySelectorAll<HTMLElement>(".dmr[data-rid]")];
+/** The cards, and the dialog that answers one of their friends. */
+const shown = () => [...document.querySelectorAll<HTMLElement>("[data-rid]")];
 
 async function read(id: string): Promise<void> {
   const known = _dmState.get(id);
@@ -91,8 +91,8 @@ async function read(id: string): Promise<void> {
 }
 
 function dmRemindPatch(id: string): void {
-  for (const card of cards().filter(({ dataset }) => dataset.rid === id))
-    for (const one of card.querySelectorAll<HTMLElement>(".dmr-one"))
+  for (const part of shown().filter(({ dataset }) => dataset.rid === id))
+    for (const one of part.querySelectorAll<HTMLElement>("[data-peer]"))
       one.classList.toggle("answered", isAnswered(id, one.dataset.peer!));
 }
 

@@ -7,7 +7,6 @@ import { isMobileMode } from "../../core/layout";
 import { addSheet } from "../../core/look/sheets";
 import { html, type Markup } from "../../core/markup";
 import { btn, cross } from "../../core/page-parts/buttons";
-import { onSeenAgain } from "../../core/page-parts/seen-again";
 import { query } from "../../core/requests/daemon";
 import { fit } from "../../core/shape";
 import { openBox } from "../../core/surfaces/dialogs";
@@ -48,19 +47,12 @@ function dmRemindReply(id: string, peer: string): void {
   }
   const text = field()!;
   text.focus();
-  sayAnswered(id, peer);
-  const stop = onSeenAgain(() => (text.isConnected ? sayAnswered(id, peer) : stop()));
+  // The card may be as old as the page, and nobody needs a second answer.
+  dmRemindRead(id);
   if (showGoing(text)) return showState();
   chatRestoreDraft(text.id, null);
   if (text.value) showState();
   else dmRemindLoadDraft(id, peer, false);
-}
-
-/** The card may be as old as the page, and nobody needs a second answer. */
-async function sayAnswered(id: string, peer: string): Promise<void> {
-  await dmRemindRead(id);
-  const says = field()?.dataset.draftKey === keyOf(id, peer) && document.getElementById("dmr-answered");
-  if (says) says.textContent = isAnswered(id, peer) ? t("你已经在别处回过 TA 了") : "";
 }
 
 /** A reply that is on its way can only be read. */
@@ -77,11 +69,11 @@ function showState(isDrafting = false): void {
 }
 
 function dialogHTML(id: string, { peer, name, msgs }: DmRemind["items"][number], title: string): Markup {
-  return html`<div class="dmr-reply"><h3>${t("{name} 的原话", { name: name || t("好友") })}</h3>
+  return html`<div class="dmr-reply" data-rid="${id}"><h3>${t("{name} 的原话", { name: name || t("好友") })}</h3>
     <ul data-no-i18n>${msgs.map(({ at, body }) => html`<li><time>${fmtDayHM(at)}</time><p>${body}</p></li>`)}</ul>
     <h3>分身起草的回复 <small>可以直接改，发出去就是你本人说的</small></h3>
     <textarea class="inp" id="dmr-text" rows="5" data-draft-key="${keyOf(id, peer)}" data-no-i18n aria-label="${title}"></textarea>
-    <p class="err" id="dmr-answered" role="alert"></p><p class="err" id="dmr-err" role="alert"></p>
+    <p class="err ${isAnswered(id, peer) && "answered"}" data-peer="${peer}" role="alert">你已经在别处回过 TA 了</p><p class="err" id="dmr-err" role="alert"></p>
     <div class="btns"><button type="button" class="link-btn" id="dmr-redraft" onclick="${on.dmRemindRedraft(id, peer)}">重新起草</button>
       ${btn("取消", on.dmRemindClose(), "quiet")}${btn("发送", on.dmRemindSend(id, peer), "main", undefined, html`id="dmr-send" data-for-good`)}</div></div>`;
 }
