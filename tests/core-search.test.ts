@@ -188,6 +188,32 @@ test("Enter right after the last letter opens the first row as soon as it is the
   await expect(palette(page)).toHaveCount(0);
 });
 
+for (const [kind, item, said] of [
+  ["session", { id: "vozud:weekly", agent: "__vozud__" }, "三句话说完"],
+  ["vozud", { agent: "chenyu0000000000000000", name: "陈屿" }, "这条会不会太晒"],
+] as const)
+  test(`what is typed right after Enter on a row of "${kind}" is for the conversation that opens`, async ({
+    page,
+    daemon,
+  }) => {
+    await daemon.overrule({ path: "/api/search", body: group(kind, [item]) });
+    await open(page, "/#/chat/__vozud__");
+    await field(page).fill("谁");
+    await expect(palette(page).getByRole("heading", { name: `${kind} 1` })).toBeVisible();
+    // On a slow machine the keys overtake it.
+    await page.evaluate(() => {
+      const hold = (event: HashChangeEvent) => {
+        event.stopImmediatePropagation();
+        setTimeout(() => dispatchEvent(new HashChangeEvent("hashchange", event)), 500);
+      };
+      addEventListener("hashchange", hold, { capture: true, once: true });
+    });
+    await page.keyboard.press("Enter");
+    await page.keyboard.type("到了吗");
+    await page.keyboard.press("Enter");
+    await expect(page.locator("#wx-main .wx-convb", { hasText: said })).toContainText("到了吗");
+  });
+
 test("shows what it knows of a daemon's answer, and how much there is", async ({ page, daemon }) => {
   const hit = { dir: "in", snippet: "<i>口径</i>", index: 3, ts: 0 };
   const { groups } = group("session", [{ id: "s", agent: "ag_译者", name: "译者", hit, hit_count: 4 }], 37);

@@ -17,7 +17,7 @@ import { replacePage } from "../../core/surfaces/history";
 import { openMenu } from "../../core/surfaces/menu";
 import { messageOf, toast } from "../../core/toasts/toast";
 import { chatDraftMove, chatDraftsFor } from "../composer/drafts";
-import { forgetReads } from "../conversation/as-it-was";
+import { currentWith, forgetReads } from "../conversation/as-it-was";
 import {
   isAskedFor,
   keepUntilOpened,
@@ -26,6 +26,7 @@ import {
   skipFirstRead,
   whileAskedFor,
 } from "../conversation/new-conversations";
+import { isByFinger } from "../conversation/next-letter";
 import { leaveConversation, showUnread, untilOneOpens } from "../conversation/view";
 import { myAgentsRefresh } from "../list/agent-fold";
 import { refreshChatBadge } from "../people/badges";
@@ -117,16 +118,20 @@ export async function sessNew(agent = VOZUD, from = ""): Promise<boolean> {
 /** Opens a segment; with the anchor of a message it scrolls there. */
 export function sessOpen(id: string, anchor = ""): void {
   chat._flashMsgId = anchor;
-  // The window has become narrow: the phone's page, which comes now, waits for no words by itself.
-  if (isMobileMode() && !isPhonePage()) typeAhead(draftKeyOf(id), false);
-  open(addressOf(id));
+  open(addressOf(id), draftKeyOf(id));
 }
+
+/** Opens the current conversation with somebody. */
+const sessOpenWith = (partner: string): Promise<void> =>
+  open(`#/chat/${encodeURIComponent(partner)}`, chatDraftKey(partner, currentWith(partner)));
 
 const addressOf = (id: string) => `#/s/${encodeURIComponent(id)}`;
 
-async function open(address: string): Promise<void> {
+async function open(address: string, draftKey = ""): Promise<void> {
   // An address that stays the same draws nothing by itself.
   if (location.hash === address) return redrawPage();
+  // The router hears of another one a moment later, and what is typed by then isn't for the conversation that is still there.
+  if (draftKey && !isPhonePage() && !isByFinger()) typeAhead(draftKey, false);
   const drawn = new Promise((goOn) => addEventListener("hashchange", goOn, { once: true }));
   location.hash = address;
   await drawn;
@@ -158,8 +163,11 @@ export async function viewSession(id: string): Promise<void> {
   } catch (failure) {
     if (!alive()) return;
     const { status = 500 } = failure as ApiError;
-    if (status < 500) leave(`打不开这个会话：${messageOf(failure)}`);
-    else if (agent !== VOZUD)
+    if (status < 500) {
+      // What was typed ahead isn't lost with it.
+      chatDraftMove(draftKeyOf(id), chatDraftKey(agent));
+      leave(`打不开这个会话：${messageOf(failure)}`);
+    } else if (agent !== VOZUD)
       showUnread(document.getElementById("wx-main")!, agent, failure, () => viewSession(id));
     return;
   }
@@ -292,7 +300,7 @@ async function vozudSessDelete(conv: string): Promise<void> {
   else open("#/chat");
 }
 
-export const on = expose({ sessNew, sessOpen, vozudSessMenu, vozudSessDelete });
+export const on = expose({ sessNew, sessOpen, sessOpenWith, vozudSessMenu, vozudSessDelete });
 declare module "../../core/by-name" {
   interface Named extends Exposed<typeof on> {}
 }

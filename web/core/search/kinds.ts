@@ -90,9 +90,9 @@ const CONNECTION_STATES = new Map([
 ]);
 
 const pageOf =
-  (page: string, key: "id" | "agent" = "id") =>
-  (item: SearchItem) =>
-    goTo(`#/${page}/${encodeURIComponent(item[key])}`);
+  (page: string) =>
+  ({ id }: SearchItem) =>
+    goTo(`#/${page}/${encodeURIComponent(id)}`);
 
 /** In the order of their tabs. */
 export const GS_KINDS: Readonly<Record<string, SearchKind>> = {
@@ -123,7 +123,7 @@ export const GS_KINDS: Readonly<Record<string, SearchKind>> = {
       title: words(item.name || item.title, query),
       line: html`${item.agent === VOZUD ? "我的分身" : item.agent.startsWith("ag_") ? "Agent" : "好友"}`,
     }),
-    open: pageOf("chat", "agent"),
+    open: ({ agent }) => byName.sessOpenWith?.(agent),
   },
   file: { label: "文件", look: gsAttachRow, open: gsAttachOpen },
   media: { label: "图片与视频", look: gsAttachRow, open: gsAttachOpen },
