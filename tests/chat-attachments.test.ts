@@ -412,6 +412,31 @@ test("a photo that is on the page isn't downloaded once more to send it on", asy
   expect(await daemon.requests(photo)).toHaveLength(1);
 });
 
+test("a photo can be pasted as soon as 复制图片 was pressed, however long the browser takes with it", async ({
+  page,
+  context,
+  daemon,
+}) => {
+  await context.grantPermissions(["clipboard-read", "clipboard-write"]);
+  await page.addInitScript(() => {
+    const { toBlob } = HTMLCanvasElement.prototype;
+    HTMLCanvasElement.prototype.toBlob = function (...how) {
+      setTimeout(() => toBlob.apply(this, how), 3000);
+    };
+  });
+  await daemon.play("chat.say", { body: "", images: [{ id: "photo-41x30-1", name: "1.jpg" }] });
+  await page.goto("/#/chat");
+  const shown = page.getByAltText("1.jpg", { exact: true });
+  await expect(shown).toHaveJSProperty("naturalWidth", 41);
+  await page.evaluate(() => navigator.clipboard.writeText("早先复制的"));
+  await shown.click({ button: "right" });
+  await page.getByRole("menuitem", { name: "复制图片" }).click();
+  const composer = page.locator("#vozud-input");
+  await composer.press("ControlOrMeta+V");
+  await expect(page.locator("#cimg-tray-vozud img")).toHaveCount(1);
+  await expect(composer).toHaveValue("");
+});
+
 test("photos leave the line to a file that is opened above them", async ({ page, daemon }) => {
   const photos = "/api/autonomy/chat/images/photo-40x30-*";
   const images = Array.from({ length: 6 }, (_, i) => ({ id: `photo-40x30-${i}`, name: `${i}.jpg` }));
@@ -432,6 +457,29 @@ test("photos leave the line to a file that is opened above them", async ({ page,
       .locator(".cimg-cell > img")
       .evaluateAll((all: HTMLImageElement[]) => all.slice(-6).map((one) => one.naturalWidth));
   await expect.poll(loaded).toEqual(images.map(() => 40));
+});
+
+test("a photo that was opened while it was on its way is as large as ever after that", async ({
+  page,
+  daemon,
+}) => {
+  const photo = "photo-300x400-1";
+  await daemon.overrule({ path: `/api/autonomy/chat/images/${photo}`, held: true });
+  await daemon.play("chat.say", { body: "", images: [{ id: photo, name: "1.jpg" }] });
+  await page.goto("/#/chat");
+  const shown = page.locator(".cimg-cell > img").last();
+  await shown.click();
+  await expect(page.getByRole("dialog")).toContainText("载入中…");
+  await daemon.release();
+  await expect(page.locator("#fv img")).toHaveJSProperty("naturalWidth", 300);
+  await page.keyboard.press("Escape");
+  await expect(shown).toHaveJSProperty("naturalWidth", 300);
+  const height = () => shown.evaluate((picture: HTMLElement) => picture.offsetHeight);
+  const opened = await height();
+  await daemon.clear();
+  await page.reload();
+  await expect(shown).toHaveJSProperty("naturalWidth", 300);
+  await expect.poll(height).toBe(opened);
 });
 
 test("a photo that was sent is kept for as long as anybody has it", async ({ page, daemon }) => {

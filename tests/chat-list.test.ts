@@ -649,6 +649,27 @@ test("a search that failed says so and can be made again", async ({ page, daemon
   await expect(found.locator(".hits").first()).toBeVisible();
 });
 
+test("a search and the steps of an answer that a tunnel has cut come by themselves", async ({
+  page,
+  context,
+  daemon,
+}) => {
+  daemon.troubled = true;
+  await page.goto("/#/chat");
+  const found = page.locator("#wx-srch-box");
+  const steps = page.locator(".pp-entry").last();
+  await steps.waitFor();
+  await context.setOffline(true);
+  await steps.click();
+  await page.getByRole("searchbox").fill("口径");
+  const unread = page.getByText("没取到处理过程");
+  await expect(unread).toBeVisible();
+  await expect(found).toContainText("没能搜索聊天记录");
+  await context.setOffline(false);
+  await expect(unread).toHaveCount(0);
+  await expect(found.locator(".hits").first()).toBeVisible();
+});
+
 test("the rules for dealing with others close when they are saved, and only then", async ({
   page,
   daemon,

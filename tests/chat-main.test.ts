@@ -393,6 +393,21 @@ test("a turn can be stopped, and the next sentence needn't wait for its end", as
   await expect(page.locator(".toast")).toHaveText("已终止当前处理");
 });
 
+for (const [at, row] of Object.entries({ working: "#vozud-loading", writing: "#vozud-stream" }))
+  test(`what is said unasked while the Vozud is ${at} doesn't hide that`, async ({ page, daemon }) => {
+    await page.goto("/#/chat");
+    await daemon.play("chat.hold", { at });
+    await say(page, at === "working" ? "帮我看看今天的安排" : "你好");
+    const stop = page.locator(row).getByText(/终止|停止/);
+    await expect(stop).toBeVisible();
+    for (const said of [{ proactive: true }, { kind: "system" }]) {
+      const body = `顺便说一句${Object.keys(said)}`;
+      await daemon.play("chat.say", { body, ...said });
+      await expect(messages(page)).toContainText(body);
+      await expect(stop).toBeVisible();
+    }
+  });
+
 test("an hour of reads leaves the composer, the caret and the reading position alone", async ({
   page,
   daemon,

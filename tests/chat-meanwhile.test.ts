@@ -161,14 +161,19 @@ test("without the friends the owner still has their Vozud, and nobody claims tha
   await expect(composer(page)).toHaveValue(WORDS);
 });
 
-test("after one turn was stopped the next can be stopped too", async ({ page, daemon }) => {
-  await daemon.play("chat.hold", { at: "working" });
-  await page.goto("/#/chat");
+/** The second sentence waits while the Vozud works on the first. */
+async function sayBoth(page: Page): Promise<void> {
   for (const words of ["第一件事", "第二件事"]) {
     await composer(page).fill(words);
     await composer(page).press("Enter");
     await expect(messages(page).locator(".me", { hasText: words })).toBeVisible();
   }
+}
+
+test("after one turn was stopped the next can be stopped too", async ({ page, daemon }) => {
+  await daemon.play("chat.hold", { at: "working" });
+  await page.goto("/#/chat");
+  await sayBoth(page);
   const stop = page.locator("#vozud-loading").getByText("终止");
   await stop.click();
   await expect(messages(page).locator(".me", { hasText: "第二件事" })).not.toContainText("排队中");
@@ -180,6 +185,43 @@ test("after one turn was stopped the next can be stopped too", async ({ page, da
   await stop.click();
   await expect(page.locator("#vozud-loading")).toHaveCount(0);
   await expect.poll(async () => (await posts(daemon, "/api/autonomy/chat/stop")).length).toBe(2);
+});
+
+test("on a dead line a turn is stopped once, and the next one goes on", async ({ page, daemon }) => {
+  await page.clock.install();
+  await daemon.play("chat.hold", { at: "working" });
+  await page.goto("/#/chat");
+  await sayBoth(page);
+  const next = messages(page).locator(".me", { hasText: "第二件事" });
+  await expect(next).toContainText("排队中");
+  const stop = page.locator("#vozud-loading").getByText("终止");
+  await expect(stop).toBeVisible();
+  await daemon.overrule({ path: "/api/*", held: true });
+  await stop.click();
+  for (let i = 0; i < 10; i++) await page.clock.runFor(1000);
+  await expect(stop).toHaveCount(0);
+  await daemon.clear();
+  await polls(page);
+  await expect(next).not.toContainText("排队中");
+  await expect(stop).toBeVisible();
+  expect(await posts(daemon, "/api/autonomy/chat/stop")).toHaveLength(1);
+});
+
+test("what is said on a dead line arrives in its order", async ({ page, daemon }) => {
+  await page.clock.install();
+  await page.goto("/#/chat");
+  await expect(messages(page)).toContainText("补好了");
+  await daemon.overrule({ path: "/api/*", cut: true });
+  await daemon.overrule({ method: "POST", path: "/api/autonomy/chat", held: true, times: 1 });
+  for (const words of ["先别付款", "等我电话再付"]) {
+    await composer(page).fill(words);
+    await composer(page).press("Enter");
+  }
+  await expect.poll(() => posts(daemon, "/api/autonomy/chat")).toHaveLength(1);
+  for (let i = 0; i < 10; i++) await page.clock.runFor(1000);
+  expect(await posts(daemon, "/api/autonomy/chat")).toHaveLength(1);
+  await daemon.clear();
+  await expect.poll(() => posts(daemon, "/api/autonomy/chat")).toHaveLength(2);
 });
 
 test("a stop shows at once, however long the daemon takes", async ({ page, daemon }) => {

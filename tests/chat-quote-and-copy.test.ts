@@ -387,6 +387,21 @@ test("another window shows the quote that goes along, and loses it when it has g
   await expect(page.locator(".pc-quote")).toHaveCount(0);
 });
 
+test("what is recalled meanwhile, here or elsewhere, doesn't go out once more in a quote", async ({
+  page,
+}) => {
+  const conversation = "/api/a2a/conversations/chenyu0000000000000000";
+  await page.goto("/#/chat/chenyu0000000000000000");
+  await page.request.post(`${conversation}/send`, { data: { body: "卡号 6222" } });
+  await page.locator("#a2a-body").getByText("卡号 6222").click({ button: "right" });
+  await item(page, "引用").click();
+  await expect(page.locator(".pc-quote")).toContainText("卡号 6222");
+  const { messages } = await (await page.request.get(conversation)).json();
+  await page.request.post(`${conversation}/messages/${messages.at(-1).id}/recall`);
+  await expect(page.getByText("你撤回了一条消息")).toBeVisible();
+  await expect(page.locator(".pc-quote")).toHaveCount(0);
+});
+
 test("a refused message comes back as it was typed, also if it begins like a quote", async ({
   page,
   daemon,

@@ -46,7 +46,8 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
           .last()
           .click();
         await expect(question(page)).toHaveCount(0);
-        await expect(page.locator("#letter")).toHaveValue("亲爱的");
+        await page.keyboard.type("！");
+        await expect(page.locator("#letter")).toHaveValue("亲爱的！");
 
         await slip(page);
         await page.getByRole("button", { name: "不要了" }).click();
@@ -56,6 +57,13 @@ for (const [name, layout] of Object.entries({ desktop, phone })) {
         await expect(page).toHaveURL(/#\/discover$/);
       });
     }
+
+    test("a long letter can be read as a whole while it is written", async ({ page }) => {
+      await page.getByRole("button", { name: "写信" }).click();
+      const letter = page.locator("#letter");
+      await letter.fill("亲爱的爷爷：\n".repeat(12));
+      expect(await letter.evaluate((area) => area.scrollHeight - area.clientHeight)).toBe(0);
+    });
 
     test("another page asks, too, and leaves the form open", async ({ page }) => {
       await page.getByRole("button", { name: "写信" }).click();
@@ -272,6 +280,24 @@ test("a panel that was opened offline has everything once the computer is back",
   await daemon.offline(false);
   await expect(page.locator("#quazel-ver")).toContainText("v");
   await expect(page.locator("#tunnel-offline-banner")).toHaveCount(0);
+});
+
+test("after a tunnel nothing is asked over and over, though the daemon can't say that it is well", async ({
+  page,
+  context,
+  daemon,
+}) => {
+  await daemon.overrule({ path: "/api/health", status: 500 });
+  await page.goto("/#/chat");
+  await expect(page.locator("#wx-list")).toContainText("林晚");
+  const wonders = page.waitForRequest("**/api/health");
+  await context.setOffline(true);
+  await wonders;
+  let asked = 0;
+  page.on("request", () => asked++);
+  await context.setOffline(false);
+  await page.waitForTimeout(2000);
+  expect(asked).toBeLessThan(100);
 });
 
 test.describe("what has yet to load", () => {

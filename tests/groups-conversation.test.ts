@@ -4,7 +4,7 @@
 import type { Locator, Page } from "@playwright/test";
 import type { Daemon } from "./daemon";
 import { onScreenKeyboard } from "./keyboard";
-import { desktop, expect, phone, test } from "./panel";
+import { desktop, expect, laterAnswer, phone, test } from "./panel";
 
 declare function a2aOpenConv(key: string): Promise<void>;
 
@@ -523,6 +523,32 @@ test.describe("on the desktop", () => {
       .poll(() => said(page, HIKE))
       .toContainEqual(expect.stringMatching(/^> 陈屿 我出钱：.*\n\n@陈屿 我出钱$/));
     await page.unrouteAll({ behavior: "ignoreErrors" });
+  });
+
+  test("photos with a sentence are one message from the moment they leave", async ({ page, daemon }) => {
+    await talkIn(page, HIKE);
+    const buffer = Buffer.from(
+      "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==",
+      "base64",
+    );
+    const photos = ["1.png", "2.png", "3.png"].map((name) => ({ name, mimeType: "image/png", buffer }));
+    const chosen = page.waitForEvent("filechooser");
+    await page.getByTitle(/^发送图片/).click();
+    await (await chosen).setFiles(photos);
+    const path = `/api/a2a/groups/${HIKE}/send`;
+    await daemon.overrule({ path, held: true });
+    const rows = await messages(page).locator(".me").count();
+    await say(page, "山顶的");
+    for (let sent = 1; sent <= photos.length; sent++) {
+      await expect.poll(() => daemon.requests(path)).toHaveLength(sent);
+      await laterAnswer(page);
+      await expect(own(page, "山顶的").locator("img")).toHaveCount(photos.length);
+      await expect(messages(page).locator(".me")).toHaveCount(rows + 1);
+      await daemon.release();
+    }
+    await expect(own(page, "山顶的")).toContainText(/\d:\d\d/);
+    await expect(own(page, "山顶的").locator("img")).toHaveCount(photos.length);
+    await expect(messages(page).locator(".me")).toHaveCount(rows + 1);
   });
 
   test("whoever looks for one of several files is led to all that came with it", async ({ page, daemon }) => {

@@ -22,13 +22,13 @@ import {
   refreshConversation,
 } from "../chat/conversation/view";
 import { leftMark } from "../chat/list/rows";
-import { chatAttsBubbleInner } from "../chat/message/attachments";
+import { type AttachmentItem, chatAttsBubbleInner } from "../chat/message/attachments";
 import { groupMergeBatches } from "../chat/message/group-batches";
 import { channel, chatSend, on as outbox } from "../chat/message/outbox";
 import { chatAttOfGroupMsg } from "../chat/message/people-attachments";
 import { chatRecallAttr, chatRecalledHTML, chatRecallWinSet } from "../chat/message/recall";
 import { bubbleRow, metaLine } from "../chat/message/row";
-import { rowsSentTo } from "../chat/message/sent-rows";
+import { filesBehind, rowsSentTo } from "../chat/message/sent-rows";
 import { waitingDots } from "../chat/message/streaming";
 import { liveTracesHTML, msgTraceHTML } from "../chat/message/turns";
 import { conversationGone } from "../chat/pages/desktop";
@@ -182,7 +182,12 @@ function groupIn(phone: boolean): ConversationKind<Read> {
       const { gid, left } = view;
       const rows = [
         ...messageRows(d, phone),
-        ...rowsSentTo(chatDraftKey(groupKey(gid)), name, phone),
+        ...rowsSentTo(
+          chatDraftKey(groupKey(gid)),
+          name,
+          phone,
+          d.messages.map(({ batch }) => batch),
+        ),
         ...liveTracesHTML(live_traces, `g:${gid}`, phone, ownName(view), (voice) =>
           stopControl(gid, voice),
         ).map((markup, i) => ({ key: `live ${live_traces[i]!.voice}`, markup })),
@@ -249,7 +254,8 @@ function messageRows(d: Read, phone: boolean): PlacedRow[] {
   const always = [view.gid, phone, fmtDay(new Date()), chat._a2aData?.name];
   let before = "";
   let place = offset;
-  return groupMergeBatches(d.messages).flatMap((m) => {
+  const merged = groupMergeBatches(d.messages);
+  return merged.flatMap((m) => {
     const at = place;
     place += 1 + (m._batch?.length ?? 0);
     if (m.status === "retried") return [];
@@ -258,11 +264,22 @@ function messageRows(d: Read, phone: boolean): PlacedRow[] {
     const all = [m, ...(m._batch ?? [])];
     const progress = all.map(({ id }) => pending.has(id) && d.artifacts_progress[id]);
     const speaker = [groupMemberName(view, m.from), groupNameSaid(view, m.from)];
+    // Others may have spoken in between.
+    const isLastPart = m === merged.findLast(({ batch }) => batch === m.batch);
+    const behind = m.batch && isLastPart ? filesBehind(chatDraftKey(groupKey(view.gid)), m.batch) : [];
     const row = {
       key: `msg-${m.id}`,
       at,
-      made: JSON.stringify([all, speaker, progress, d.traces[m.id], m.error_kind && accountState(), always]),
-      markup: () => messageRow(d, m, all, { phone, peer, pending }),
+      made: JSON.stringify([
+        all,
+        speaker,
+        progress,
+        behind.length,
+        d.traces[m.id],
+        m.error_kind && accountState(),
+        always,
+      ]),
+      markup: () => messageRow(d, m, all, { phone, peer, pending, behind }),
     };
     return separator.text ? [{ key: `day ${m.id}`, at, markup: separator }, row] : [row];
   });
@@ -272,13 +289,14 @@ interface Around {
   readonly phone: boolean;
   readonly peer: string;
   readonly pending: ReadonlySet<string>;
+  readonly behind: readonly AttachmentItem[];
 }
 
 function messageRow(
   d: Read,
   m: GroupMessage,
   all: readonly GroupMessage[],
-  { phone, peer, pending }: Around,
+  { phone, peer, pending, behind }: Around,
 ): Markup {
   const { view } = d;
   const ours = m.dir === "out";
@@ -290,7 +308,7 @@ function messageRow(
   const holds = all.length > 1 && html`data-holds="${all.map(({ id }) => id).join(" ")}"`;
   const attachments = all.map((one) => chatAttOfGroupMsg(one, peer, pending, d.artifacts_progress));
   const text = m.body ? chatQuoteHTML(collapseB64(m.body), mdActivity) : nothing;
-  const inner = chatAttsBubbleInner(attachments, text);
+  const inner = chatAttsBubbleInner([...attachments, ...behind], text);
   const at =
     !ours && html`data-fp="${m.from}" ${m.by === "vozud" && !!m.agent && html`data-at="${m.agent}"`}`;
   // A turn that was stopped, or that its account couldn't pay for, has said nothing.
@@ -306,7 +324,10 @@ function messageRow(
     mine,
     phone,
     who: faceOf(m, { name, ours, mine, phone, view }),
-    meta: metaLine(metaOf(m, name, ours, mine && phone), phone),
+    meta: metaLine(
+      html`${metaOf(m, name, ours, mine && phone)}${behind.length > 0 && html` · <span>发送中…</span>`}`,
+      phone,
+    ),
     bubble,
     below: html`${failed}${bvErrorCardHTML(m)}${msgTraceHTML({ gid: view.gid }, m.id, d.traces[m.id])}`,
   });
@@ -433,6 +454,7 @@ function openForm(gid: string, draftKey: string, phone: boolean): ComposerForm {
 
 channel("g", {
   apart: true,
+  joins: true,
   again: true,
   post({ to, body, files: [file], batch }, stop) {
     const gid = groupOf(partnerOf(to));

@@ -18,16 +18,31 @@ interface CopiedMessage {
   clip: string;
   /** The size of the picture as it was handed to the clipboard, or 0. */
   pngSize: number;
+  /** Its picture is being converted, and the clipboard still has what was there before. */
+  isComing: boolean;
 }
 
 const CHAT_COPIED_TTL = 30 * 60_000;
 
 let _chatCopied: CopiedMessage | null = null;
 
+// Something else was copied since, or may be in another program.
+for (const moment of ["copy", "cut", "blur"])
+  addEventListener(moment, () => {
+    if (_chatCopied) _chatCopied.isComing = false;
+  });
+
 /** Copies a message and says whether that worked. */
 export async function chatCopyMsg(text: string, imgs: readonly Picture[]): Promise<boolean> {
   const words = text.trim();
-  const copied: CopiedMessage = { text: words, clip: words, imgs, pngSize: 0, at: Date.now() };
+  const copied: CopiedMessage = {
+    text: words,
+    clip: words,
+    imgs,
+    pngSize: 0,
+    isComing: imgs.length > 0,
+    at: Date.now(),
+  };
   _chatCopied = copied;
   if (!imgs[0]) return qzCopy(text);
   const png = chatImgPngBlob(imgs[0].url);
@@ -49,6 +64,8 @@ export async function chatCopyMsg(text: string, imgs: readonly Picture[]): Promi
     copied.pngSize = 0;
     copied.clip = words || "[图片]";
     return qzCopy(copied.clip);
+  } finally {
+    copied.isComing = false;
   }
 }
 
@@ -69,6 +86,7 @@ async function chatImgPngBlob(url: string): Promise<Blob> {
 export function chatCopiedMatch(pasted: DataTransfer | null, files: readonly File[]): CopiedMessage | null {
   const copied = _chatCopied;
   if (!copied?.imgs.length || Date.now() - copied.at > CHAT_COPIED_TTL) return null;
+  if (copied.isComing) return copied;
   const text = pasted?.getData("text/plain").trim() ?? "";
   if (files.length === 0) return text !== "" && text === copied.clip ? copied : null;
   return files.length === 1 && copied.pngSize > 0 && text === copied.text ? copied : null;

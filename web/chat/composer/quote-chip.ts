@@ -27,6 +27,8 @@ const QUOTED = {
   mid: "",
   /** What it has written into the text itself, to call whoever is quoted. */
   call: optional(""),
+  /** The row of the quoted message. */
+  row: optional(""),
 };
 type Quoted = Shaped<typeof QUOTED>;
 
@@ -44,9 +46,15 @@ const quotes = {
 
 const keyOf = (composer: Element) => composer.querySelector("textarea")?.dataset.draftKey ?? "";
 
-/** Attaches a quote to what is being written, in place of the one it had. */
-export function pcQuoteSet(input: HTMLTextAreaElement, quoted: Quoted): void {
-  quotes.set(input.dataset.draftKey ?? "", quoted);
+/** Attaches a quote of a message to what is being written, in place of the one it had. */
+export function pcQuoteSet(
+  input: HTMLTextAreaElement,
+  bubble: HTMLElement,
+  quoted: Pick<Quoted, "name" | "text" | "call">,
+): void {
+  const { qid = "", mid = "" } = bubble.dataset;
+  const row = bubble.closest("[id^=msg-]")?.id;
+  quotes.set(input.dataset.draftKey ?? "", { ...quoted, qid, mid, row });
   showQuote(composerOf(input)!);
 }
 
@@ -62,6 +70,12 @@ export function pcQuoteBack(draftKey: string, text: string, about: object = {}):
   quotes.set(draftKey, { name: quoted.name, text: quoted.said, qid, mid });
   showQuotesOf(draftKey);
   return quoted.rest;
+}
+
+/** What was recalled mustn't go out once more, in a quote. */
+export function pcQuoteRecalled(draftKey: string): void {
+  const row = quotes.get(draftKey)?.row;
+  if (row && document.getElementById(row)?.matches(".chat-recalled")) pcQuoteDrop(draftKey);
 }
 
 export function pcQuoteDrop(draftKey: string): void {

@@ -293,7 +293,7 @@ export function chatImgWire(key: string, inputId: string, dropId: string): void 
     chatInsertText(document.getElementById(inputId) as HTMLTextAreaElement, copied.text);
     awaited.add(place);
     chatImgRenderTray(place.key);
-    const isIt = !files[0] || (await isPictureOf(copied, files[0]));
+    const isIt = copied.isComing || !files[0] || (await isPictureOf(copied, files[0]));
     const pasted = isIt ? await chatCopiedImages(copied.imgs) : files;
     awaited.delete(place);
     chatImgRenderTray(place.key);

@@ -68,11 +68,12 @@ export function pagesOf(page: PageState): Paging<Parameters<typeof chatPageApply
         area,
         () => NEAR_TOP_PX,
         async () => {
-          const { offset } = page;
+          const { offset, total } = page;
           if (offset === 0) return false;
-          page.limit = Math.max(page.limit, page.total - offset) + CONV_PAGE;
+          page.limit = Math.max(page.limit, total - offset) + CONV_PAGE;
           await rerender();
-          return page.offset < offset;
+          // As many new ones may have come meanwhile.
+          return page.offset < offset || page.total > total;
         },
       ),
   };

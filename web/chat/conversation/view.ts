@@ -30,6 +30,7 @@ import { t } from "../../core/words/labels";
 import { composerOf } from "../composer/composer";
 import { chatCaptureDraft, chatDraftBind, chatRestoreDraft } from "../composer/drafts";
 import { forgetHistory, type History, historyRead } from "../composer/history";
+import { pcQuoteRecalled } from "../composer/quote-chip";
 import { face } from "../people/avatars";
 import { chatDraftKey, partnerName } from "../people/conversations";
 import { chat } from "../state";
@@ -348,6 +349,7 @@ export function conversationView<D extends Messages>(kind: ConversationKind<D>):
     const moved = watchEye(area);
     const wanted = chat._flashMsgId && `msg-${chat._flashMsgId}`;
     const wrote = drawLatestFirst(area, composer.draftKey, rows, wanted);
+    pcQuoteRecalled(composer.draftKey);
     tellNews(composer.draftKey, rows, area.firstElementChild!, soft);
     ProcessPanel.mount(pane);
     kind.drawn?.(d, key);

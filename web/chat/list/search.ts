@@ -3,6 +3,7 @@
 
 import { byName, type Exposed, expose } from "../../core/by-name";
 import { chatEnterSends, soughtIn } from "../../core/input/typing";
+import { whenLineIsBack } from "../../core/line";
 import { drawChanged, html, type Markup, nothing } from "../../core/markup";
 import { pageAfter, type Stop } from "../../core/page";
 import { btn } from "../../core/page-parts/buttons";
@@ -43,6 +44,9 @@ export function a2aFilterList(text: string): void {
   // Lists call this whenever they are drawn again.
   else if (query !== sought) asking = pageAfter(ASK_AFTER_MS, () => searchContents(query));
 }
+
+// What a tunnel has cost comes by itself.
+whenLineIsBack(() => a2aFilterList(_a2aListFilter));
 
 async function searchContents(query: string): Promise<void> {
   sought = query;

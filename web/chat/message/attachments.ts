@@ -132,10 +132,11 @@ export const chatOwnerBubbleInner = (
 
 /** The owner's bubble while its message is on its way. Its files can't be opened yet. */
 export const chatOwnerPendingInner = (body: string, items: readonly TrayItem[]): BubbleInner =>
-  chatAttsBubbleInner(
-    items.map((item) => (item.image ? item : { name: item.name, size: item.size })),
-    chatQuoteHTML(body),
-  );
+  chatAttsBubbleInner(items.map(comingItem), chatQuoteHTML(body));
+
+/** What its owner has just sent, and only they can see yet. */
+export const comingItem = (item: TrayItem): AttachmentItem =>
+  item.image ? item : { name: item.name, size: item.size };
 
 /** What stands above and below the text of the Vozud's reply. */
 export function chatOutAttHTML(m: OwnerMsg): { top: Markup; bottom: Markup } {

@@ -99,7 +99,6 @@ function quote(bubble: HTMLElement, name: string, text: string): void {
     toast("先打开一个能回复的会话再引用");
     return;
   }
-  const { qid = "", mid = "" } = bubble.dataset;
   const { fp, at } = (input.id === "grp-input" && bubble.closest<HTMLElement>("[data-fp]")?.dataset) || {};
   const mention = fp && inOneLine(at || byName.grpAtName?.(fp, name) || "");
   const call = mention ? `@${mention} ` : undefined;
@@ -108,7 +107,7 @@ function quote(bubble: HTMLElement, name: string, text: string): void {
   const staysCalled = isThere() && pcQuoteCall(input) === call;
   if (!staysCalled) pcQuoteClear(input);
   const isNew = !isThere();
-  pcQuoteSet(input, { name, text, qid, mid, call: staysCalled || isNew ? call : undefined });
+  pcQuoteSet(input, bubble, { name, text, call: staysCalled || isNew ? call : undefined });
   getSelection()?.removeAllRanges();
   if (mention && isNew) byName.grpMentionInsert?.(mention);
   else input.focus();

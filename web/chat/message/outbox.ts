@@ -80,6 +80,8 @@ export interface Message extends KeptMessage {
   rest?: Message;
   /** Joins the messages of one send. */
   batch?: string;
+  /** All that was said in one go, as its row shows it until a part of it has arrived. */
+  whole?: Message | undefined;
   /** When the daemon has taken it. */
   takenAt?: number;
   /** From when on it is lost if the history doesn't hold it. */
@@ -123,6 +125,8 @@ export interface Channel {
   taken?(answer: unknown, to: string): void;
   /** Each file is a message of its own. */
   readonly apart?: boolean;
+  /** The conversation shows those of one send as one message. */
+  readonly joins?: boolean;
   /** What is said there is shown elsewhere: nobody reads it under this name. */
   readonly isAside?: boolean;
   /** 重试 stands below it also while its composer has it back. */
@@ -347,7 +351,10 @@ export async function send(message: Message): Promise<Answer> {
 /** Returns what has left last: all of it, or the part that broke off. */
 async function leave(message: Message, how: Channel): Promise<Message> {
   await Promise.all(message.files.map(({ read }) => read));
-  if (how.apart && message.files.length > 1) message.batch = `b${newId()}-${message.files.length}`;
+  if (how.apart && message.files.length > 1) {
+    message.batch = `b${newId()}-${message.files.length}`;
+    if (how.joins) message.whole = { ...message };
+  }
   for (let part = message; ; part = part.rest) {
     if (how.apart) cutOff(part);
     await request(part, how);
@@ -361,9 +368,9 @@ async function leave(message: Message, how: Channel): Promise<Message> {
 function cutOff(message: Message): void {
   const [first, ...others] = message.files;
   if (!first || others.length === 0) return;
-  const { to, tray, isAgain, batch } = message;
+  const { to, tray, isAgain, batch, whole } = message;
   const rest = made({ to, body: "", words: "", names: namesOf(others) }, others, tray);
-  message.rest = Object.assign(rest, { isAgain, batch });
+  message.rest = Object.assign(rest, { isAgain, batch, whole });
   Object.assign(message, { files: [first], names: namesOf([first]) });
   messages = messages.flatMap((one) => (one === message ? [one, rest] : one));
   changed();
@@ -558,6 +565,7 @@ function refuse(message: Message, failure?: unknown, kind: string = chatFailKind
     isTold: says !== undefined || isMoved || isTold || failure instanceof Shut,
     isAgain: false,
     isLeftOver: false,
+    whole: undefined,
     ...(message.files.length > whole.length && { files: whole, names: namesOf(whole) }),
   });
   putBack();

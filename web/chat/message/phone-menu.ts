@@ -240,10 +240,9 @@ function quote(bubble: HTMLElement, text: string): void {
     toast("这里不能引用");
     return;
   }
-  const { qid = "", mid = "" } = bubble.dataset;
   // stays Chinese: it travels in the reply
   const said = text || (bubble.querySelector("img") ? "[图片]" : "[文件]");
-  pcQuoteSet(input, { name: pcQuoteName(bubble), text: said, qid, mid });
+  pcQuoteSet(input, bubble, { name: pcQuoteName(bubble), text: said });
   input.focus();
 }
 

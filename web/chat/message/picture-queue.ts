@@ -39,7 +39,8 @@ function loadNext(): void {
 
 async function load(picture: HTMLImageElement): Promise<void> {
   picture.loading = "eager";
-  if (picture.complete) return;
+  // One that was put off on its way still has the height from below.
+  if (picture.complete) return grow(picture);
   if (picture.matches(GROWS)) picture.style.height = "90px";
   const over = new Promise<void>((end) => {
     loading.set(picture, end);

@@ -6,10 +6,10 @@ import { html, type Markup } from "../../core/markup";
 import { fmtTime } from "../../core/words/format";
 import { t } from "../../core/words/labels";
 import { chatDraftPreviewHTML, previewOf } from "../composer/drafts";
-import { chatQuoteHTML } from "../composer/quotes";
+import { chatQuoteHTML, chatQuoteSplit } from "../composer/quotes";
 import { chatFailHTML } from "../composer/send-failures";
 import type { PlacedRow } from "../conversation/latest-first";
-import { chatAttLabel, chatOwnerPendingInner } from "./attachments";
+import { type AttachmentItem, chatAttLabel, chatOwnerPendingInner, comingItem } from "./attachments";
 import { canGoAgain, hintFor, type Message, on, SLOW_MS, sentElsewhere, sentTo, willBeBack } from "./outbox";
 import type { KeptMessage } from "./outbox-store";
 import { bubbleRow, metaLine, ownerBubble } from "./row";
@@ -19,8 +19,16 @@ const isRefused = ({ state }: KeptMessage): boolean => state === "refused" || st
 
 const timeOf = ({ since }: KeptMessage) => fmtTime(new Date(since).toISOString());
 
-/** What was said in a conversation and isn't in its history yet; the ids of the rows begin with `name`. */
-export function rowsSentTo(to: string, name: string, phone: boolean): PlacedRow[] {
+/**
+ * What was said in a conversation and isn't in its history yet; the ids of the rows begin with `name`. What follows a message of
+ * one of these `batches` stands with that (`filesBehind`).
+ */
+export function rowsSentTo(
+  to: string,
+  name: string,
+  phone: boolean,
+  batches: readonly unknown[] = [],
+): PlacedRow[] {
   const row = (message: KeptMessage, bubble: Markup, meta: string, below?: Markup) => {
     const id = `${name}-optimistic-${message.id}`;
     return {
@@ -32,7 +40,10 @@ export function rowsSentTo(to: string, name: string, phone: boolean): PlacedRow[
     const files = names.map((file) => html`<div class="catt-line">${icon("clip")}${file}</div>`);
     return ownerBubble({ html: html`${chatQuoteHTML(body)}${files}`, cls: "" }, phone);
   };
-  const mine = sentTo(to).filter(({ state, isTold }) => !(state === "back" && isTold));
+  const mine = sentTo(to)
+    .filter(({ state, isTold }) => !(state === "back" && isTold))
+    // The first part that is on its way stands for all of them.
+    .filter(({ whole }, i, all) => !whole || (whole !== all[i - 1]?.whole && !batches.includes(whole.batch)));
   return [
     ...sentElsewhere(to).map((message) => {
       if (!isRefused(message)) return row(message, bubbleOf(message), "发送中…");
@@ -40,24 +51,28 @@ export function rowsSentTo(to: string, name: string, phone: boolean): PlacedRow[
       return row(message, bubbleOf(message), timeOf(message), chatFailHTML(kind, null, text));
     }),
     ...mine.map((message) => {
-      const { state, body, files, since, isAgain, why } = message;
+      const { state, isAgain, why, whole = message } = message;
       // Until it has arrived it may be refused once more, and the reason stays below it.
       const goesAgain = !isRefused(message) && !!isAgain && !!why && state !== "taken";
       if (isRefused(message) || goesAgain)
-        return row(message, bubbleOf(message), timeOf(message), failureHTML(message, goesAgain));
-      const isSlow = Date.now() - since > SLOW_MS;
-      const bubble = ownerBubble(chatOwnerPendingInner(body, files), phone);
-      return row(message, bubble, isSlow ? "发送中…" : "刚刚");
+        return row(whole, bubbleOf(whole), timeOf(whole), failureHTML(message, goesAgain));
+      const isSlow = Date.now() - whole.since > SLOW_MS;
+      const bubble = ownerBubble(chatOwnerPendingInner(whole.body, whole.files), phone);
+      return row(whole, bubble, isSlow ? "发送中…" : "刚刚");
     }),
   ];
 }
+
+/** The files of a message that are still on their way, where its first ones have arrived. */
+export const filesBehind = (to: string, batch: string): AttachmentItem[] =>
+  sentTo(to).flatMap(({ whole, files }) => (whole?.batch === batch ? files.map(comingItem) : []));
 
 /** What lists say of a conversation where something has been on its way for a while, or was refused; otherwise its draft. */
 export function waitsHTML(to: string): Markup {
   const slow = sentTo(to).filter(({ since, state }) => state === "refused" || Date.now() - since > SLOW_MS);
   const last = [...sentElsewhere(to), ...slow].findLast(({ state }) => state !== "taken" && state !== "back");
   if (!last) return chatDraftPreviewHTML(to);
-  const text = previewOf([last.body, ...last.names]);
+  const text = previewOf([chatQuoteSplit(last.body).rest, ...last.names]);
   const says = last.state === "refused" ? "发送失败" : "发送中…";
   return html`<span class="list-draft"><span>${says}</span> <span data-no-i18n>${text}</span></span>`;
 }

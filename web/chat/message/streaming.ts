@@ -24,10 +24,16 @@ import { bubbleRow } from "./row";
 type Writing = Pick<MainChatState, "streaming_text"> & Partial<MainChatState>;
 type ActionLines = MainChatState["processing_lines"];
 
+/** What comes by itself meanwhile answers nothing: a remark, a reminder, a line of the system. */
+const answersNothing = ({ kind, proactive, error_kind }: OwnerMsg): boolean =>
+  !error_kind && (!!proactive || kind === "dm-remind" || kind === "system");
+
+const lastSaid = (messages: readonly OwnerMsg[]) => messages.findLast((m) => !answersNothing(m));
+
 /** The fast path is writing and its sentence hasn't reached the history yet. */
 export function chatStreamOn(d: MainChatState): boolean {
   if (!d.processing || !d.streaming) return false;
-  const last = d.messages.at(-1);
+  const last = lastSaid(d.messages);
   const since = timeOf(d.streaming_since);
   const landed = last?.dir === "out" && since && (timeOf(last.ts)?.getTime() ?? 0) >= since.getTime();
   return !landed;
@@ -95,7 +101,7 @@ export function streamRow(prefix: string, phone: boolean, stop: Markup, stopping
   return { key: "stream", made: `${stopping} ${stop}`, markup };
 }
 
-const isAnswer = (m: OwnerMsg) => m.dir !== "in" && !m.kind;
+const isAnswer = (m: OwnerMsg) => m.dir !== "in" && !m.kind && !m.proactive;
 
 /** The handed-off answer that the slow path still works on; −1 without one. */
 export function chatHandoffLiveIndex(messages: readonly OwnerMsg[], processing: boolean): number {
@@ -107,7 +113,7 @@ export function chatHandoffLiveIndex(messages: readonly OwnerMsg[], processing: 
 }
 
 function chatOwnerAnswered(messages: readonly OwnerMsg[]): boolean {
-  const last = messages.at(-1);
+  const last = lastSaid(messages) ?? messages.at(-1);
   return !!last && last.dir !== "in" && !(last.handoff && !last.handoff_done);
 }
 

@@ -2,6 +2,7 @@
 // are read when the owner first opens them, and in a group's running rows.
 
 import { type Exposed, expose } from "../../core/by-name";
+import { whenLineIsBack } from "../../core/line";
 import { html, type Markup, nothing } from "../../core/markup";
 import { api } from "../../core/requests/daemon";
 import { fit, type Shaped } from "../../core/shape";
@@ -66,21 +67,32 @@ interface Found {
   readonly rawLines?: readonly unknown[];
 }
 
-/** Panels whose steps are here for the life of the page, and those whose last read failed. */
+type Read = () => Promise<Found | null>;
+
+/** Panels whose steps are here for the life of the page, and the reads that have failed for others. */
 const _procFetched = new Set<string>();
-const failed = new Set<string>();
+const failed = new Map<string, Read>();
 
 const toBeRead = (key: string) => !_procFetched.has(key) && !failed.has(key);
 
 /** Opens or closes a panel at each press; its steps are read once, and again after a read that failed. */
-async function toggle(key: string, read: () => Promise<Found | null>): Promise<void> {
+function toggle(key: string, read: Read): Promise<void> {
   ProcessPanel.update(key, { toggle: true });
+  return readSteps(key, read);
+}
+
+whenLineIsBack(() => {
+  for (const [key, read] of [...failed]) readSteps(key, read);
+});
+
+async function readSteps(key: string, read: Read): Promise<void> {
   if (_procFetched.has(key) || !ProcessPanel.isOpen(key)) return;
   if (failed.delete(key)) ProcessPanel.update(key, { pending: true });
   const found = await read();
   // Opened twice while it was being read: the other answer is here already.
   if (_procFetched.has(key)) return;
-  (found ? _procFetched : failed).add(key);
+  if (found) _procFetched.add(key);
+  else failed.set(key, read);
   ProcessPanel.update(key, { steps: [], rawLines: [], ...found, pending: false, unread: !found });
 }
 

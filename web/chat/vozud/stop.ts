@@ -1,7 +1,7 @@
 // Ending the turn that the Vozud is working on, from any of the buttons that offer it.
 
 import { type Exposed, expose } from "../../core/by-name";
-import { api } from "../../core/requests/daemon";
+import { api, hangs } from "../../core/requests/daemon";
 import { deed, hasBecome, type Send, whenOver } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
 import { toast } from "../../core/toasts/toast";
@@ -34,7 +34,7 @@ export const isWorking = (): boolean => running !== "";
 export const isStopping = (friend = "", since = 0): boolean =>
   stoppedTurns.has(friend ? turnOf(friend, since) : running);
 
-/** How long nobody can press again while no answer comes. */
+/** How long nobody can press again while no answer comes. On a dead line a second stop would arrive behind the first, and end the next turn. */
 const STOP_PATIENCE_MS = 5000;
 
 interface Answer {
@@ -59,12 +59,12 @@ export async function endTurn({ turn, ask, isRunning, words }: Stopping): Promis
     stoppedTurns.delete(turn);
     redrawConversation();
   };
-  const timer = setTimeout(again, STOP_PATIENCE_MS);
-  const reply = await deed(words.failed, ask, {
+  const asked = deed(words.failed, ask, {
     stops: true,
     look: hasBecome(true, isRunning, (is) => !is && { stopped: true, isOver: true }),
   });
-  clearTimeout(timer);
+  hangs(asked, STOP_PATIENCE_MS).then((does) => does && again());
+  const reply = await asked;
   if (!reply?.stopped) again();
   const says = reply && (reply.stopped ? words.done : words.none);
   if (says) toast(says);

@@ -2,7 +2,7 @@
 // connection as the browser names it. What a proxy says in the daemon's place is no answer to a change. While the relay reports
 // that the owner's computer is offline nothing is sent at all, and a probe that asks ever more rarely finds out when it is back.
 
-import { once } from "../asking";
+import { atMost, once } from "../asking";
 import { byName, PATIENCE_MS } from "../by-name";
 import { need } from "../idle";
 import { lineIsBack, whenLineIsBack } from "../line";
@@ -70,9 +70,15 @@ let heardAt = 0;
 /** Somebody has asked in vain since then. */
 let isLineDead = false;
 
+/** Who waits for the next answer, whoever gets it. */
+const hearers = new Set<(answer: { ok: true }) => void>();
+
 function heard(): void {
   heardAt = performance.now();
-  if (!isLineDead || _tunnelOffline) return;
+  if (_tunnelOffline) return;
+  for (const hear of hearers) hear({ ok: true });
+  hearers.clear();
+  if (!isLineDead) return;
   isLineDead = false;
   lineIsBack();
 }
@@ -266,6 +272,7 @@ function leaveTunnelOffline(): void {
 
 /** Resolves as soon as the daemon answers. It is asked ever more rarely, and at once when anybody else gets an answer. */
 export async function untilBack(firstMs = 0): Promise<void> {
+  let askedAt = Number.POSITIVE_INFINITY;
   for (let ms = firstMs; ; ms = Math.min(Math.max(ms * 2, TUNNEL_PROBE_FIRST), TUNNEL_PROBE_MAX)) {
     let leave = () => {};
     await new Promise<void>((over) => {
@@ -273,9 +280,13 @@ export async function untilBack(firstMs = 0): Promise<void> {
       if (ms > firstMs) leave = whenLineIsBack(over);
     });
     leave();
+    // Others are answered, whatever is wrong with this address.
+    if (heardAt > askedAt && !_tunnelOffline) return;
+    askedAt = performance.now();
     // Straight to the relay: `api` may be closed, and a cached answer would prove nothing.
     const signal = AbortSignal.timeout(PROBE_MS);
-    const answer = await fetch("/api/health", { cache: "no-store", signal }).catch(() => null);
+    const probe = fetch("/api/health", { cache: "no-store", signal }).catch(() => null);
+    const answer = await Promise.race([probe, new Promise<{ ok: true }>((hear) => hearers.add(hear))]);
     if (answer?.ok) {
       leaveTunnelOffline();
       return heard();
@@ -286,3 +297,22 @@ export async function untilBack(firstMs = 0): Promise<void> {
 
 /** However many wait for it, it is asked about once. */
 export const isBack = once(() => untilBack());
+
+/** Where a dead line takes longer to bring what has left, nobody waits for it. */
+const COMES_MS = 15_000;
+
+/**
+ * Waits until something that was sent is over, or has hung for so long on a line that lives; returns whether it hangs. A dead line
+ * brings what has left once it lives, but in any order, and asks ever more rarely: within as long again.
+ */
+export async function hangs(sent: Promise<unknown>, ms: number): Promise<boolean> {
+  const leftAt = performance.now();
+  const over = sent.then(
+    () => true,
+    () => true,
+  );
+  if (await atMost(ms / 3, over)) return false;
+  await Promise.race([over, isBack()]);
+  const outMs = performance.now() - leftAt;
+  return !(await atMost(Math.max(Math.min(outMs, COMES_MS), ms - outMs), over));
+}
