@@ -901,6 +901,20 @@ test("an action that fails says why and keeps its note, also when a run ends mea
   await expect(row(page, "周六徒步的车票")).toContainText("已暂停");
 });
 
+test("a long wish that was refused is still where its last words are", async ({ page, daemon }) => {
+  const note = page.locator("#mtp-note");
+  await page.goto("/#/matters/m7");
+  await detail(page).getByRole("button", { name: "更多", exact: true }).first().click();
+  await page.getByRole("menuitem", { name: "改要求" }).click();
+  await note.fill("下午的车也行\n".repeat(40));
+  await note.press("End");
+  await daemon.overrule({ path: "/api/matters/m7/change", status: 409, body: { error: "正忙" } });
+  await detail(page).getByRole("button", { name: "发送" }).click();
+  await expect(detail(page)).toContainText("正忙");
+  const below = () => note.evaluate((area) => area.scrollHeight - area.scrollTop - area.clientHeight);
+  await expect.poll(below).toBeLessThan(10);
+});
+
 test("a note outlives another action, and whoever has left learns that it wasn't taken", async ({
   page,
   daemon,

@@ -182,12 +182,7 @@ function groupIn(phone: boolean): ConversationKind<Read> {
       const { gid, left } = view;
       const rows = [
         ...messageRows(d, phone),
-        ...rowsSentTo(
-          chatDraftKey(groupKey(gid)),
-          name,
-          phone,
-          d.messages.map(({ batch }) => batch),
-        ),
+        ...rowsSentTo(chatDraftKey(groupKey(gid)), name, phone, d.messages.at(-1)?.batch),
         ...liveTracesHTML(live_traces, `g:${gid}`, phone, ownName(view), (voice) =>
           stopControl(gid, voice),
         ).map((markup, i) => ({ key: `live ${live_traces[i]!.voice}`, markup })),
@@ -264,9 +259,8 @@ function messageRows(d: Read, phone: boolean): PlacedRow[] {
     const all = [m, ...(m._batch ?? [])];
     const progress = all.map(({ id }) => pending.has(id) && d.artifacts_progress[id]);
     const speaker = [groupMemberName(view, m.from), groupNameSaid(view, m.from)];
-    // Others may have spoken in between.
-    const isLastPart = m === merged.findLast(({ batch }) => batch === m.batch);
-    const behind = m.batch && isLastPart ? filesBehind(chatDraftKey(groupKey(view.gid)), m.batch) : [];
+    const isLast = m === merged.at(-1);
+    const behind = isLast && m.batch ? filesBehind(chatDraftKey(groupKey(view.gid)), m.batch) : [];
     const row = {
       key: `msg-${m.id}`,
       at,

@@ -80,7 +80,7 @@ export interface Message extends KeptMessage {
   rest?: Message;
   /** Joins the messages of one send. */
   batch?: string;
-  /** All that was said in one go, as its row shows it until a part of it has arrived. */
+  /** What was said in one go, before its files went apart. */
   whole?: Message | undefined;
   /** When the daemon has taken it. */
   takenAt?: number;
@@ -352,7 +352,7 @@ export async function send(message: Message): Promise<Answer> {
 async function leave(message: Message, how: Channel): Promise<Message> {
   await Promise.all(message.files.map(({ read }) => read));
   if (how.apart && message.files.length > 1) {
-    message.batch = `b${newId()}-${message.files.length}`;
+    message.batch ??= `b${newId()}-${message.files.length}`;
     if (how.joins) message.whole = { ...message };
   }
   for (let part = message; ; part = part.rest) {

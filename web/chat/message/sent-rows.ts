@@ -19,16 +19,20 @@ const isRefused = ({ state }: KeptMessage): boolean => state === "refused" || st
 
 const timeOf = ({ since }: KeptMessage) => fmtTime(new Date(since).toISOString());
 
+/** One message again, as far as it hasn't arrived, while its files go out one by one. */
+function inOne(message: Message): Message {
+  const { to, body, whole } = message;
+  if (!whole) return message;
+  const parts = sentTo(to).filter((part) => part.whole === whole);
+  const [files, names] = [parts.flatMap((part) => part.files), parts.flatMap((part) => part.names)];
+  return { ...whole, body, files, names };
+}
+
 /**
- * What was said in a conversation and isn't in its history yet; the ids of the rows begin with `name`. What follows a message of
- * one of these `batches` stands with that (`filesBehind`).
+ * What was said in a conversation and isn't in its history yet; the ids of the rows begin with `name`. What belongs to the `last`
+ * message of the history stands with that (`filesBehind`).
  */
-export function rowsSentTo(
-  to: string,
-  name: string,
-  phone: boolean,
-  batches: readonly unknown[] = [],
-): PlacedRow[] {
+export function rowsSentTo(to: string, name: string, phone: boolean, last?: string): PlacedRow[] {
   const row = (message: KeptMessage, bubble: Markup, meta: string, below?: Markup) => {
     const id = `${name}-optimistic-${message.id}`;
     return {
@@ -43,7 +47,7 @@ export function rowsSentTo(
   const mine = sentTo(to)
     .filter(({ state, isTold }) => !(state === "back" && isTold))
     // The first part that is on its way stands for all of them.
-    .filter(({ whole }, i, all) => !whole || (whole !== all[i - 1]?.whole && !batches.includes(whole.batch)));
+    .filter(({ whole }, i, all) => !whole || (whole !== all[i - 1]?.whole && whole.batch !== last));
   return [
     ...sentElsewhere(to).map((message) => {
       if (!isRefused(message)) return row(message, bubbleOf(message), "发送中…");
@@ -51,14 +55,15 @@ export function rowsSentTo(
       return row(message, bubbleOf(message), timeOf(message), chatFailHTML(kind, null, text));
     }),
     ...mine.map((message) => {
-      const { state, isAgain, why, whole = message } = message;
+      const { state, isAgain, why } = message;
+      const shown = inOne(message);
       // Until it has arrived it may be refused once more, and the reason stays below it.
       const goesAgain = !isRefused(message) && !!isAgain && !!why && state !== "taken";
       if (isRefused(message) || goesAgain)
-        return row(whole, bubbleOf(whole), timeOf(whole), failureHTML(message, goesAgain));
-      const isSlow = Date.now() - whole.since > SLOW_MS;
-      const bubble = ownerBubble(chatOwnerPendingInner(whole.body, whole.files), phone);
-      return row(whole, bubble, isSlow ? "发送中…" : "刚刚");
+        return row(shown, bubbleOf(shown), timeOf(shown), failureHTML(message, goesAgain));
+      const isSlow = Date.now() - shown.since > SLOW_MS;
+      const bubble = ownerBubble(chatOwnerPendingInner(shown.body, shown.files), phone);
+      return row(shown, bubble, isSlow ? "发送中…" : "刚刚");
     }),
   ];
 }

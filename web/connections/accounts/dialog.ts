@@ -201,7 +201,8 @@ async function cxRetry(id: string): Promise<void> {
   );
   markBusy(id, false);
   if (connection) toast(say("{name} 已恢复", connection.name || id), "success");
-  await cxLoad();
+  // The next press doesn't wait until everything was read again.
+  cxLoad();
 }
 
 let farewell: { readonly dialog: Dialog; readonly id: string } | undefined;

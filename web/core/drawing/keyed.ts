@@ -83,12 +83,16 @@ const foldsOf = (row: Element): HTMLDetailsElement[] =>
   row instanceof HTMLDetailsElement ? [row] : [...row.querySelectorAll("details")];
 
 /**
- * An `adopt` for rows that are drawn again while the owner is using them: the focus stays, the caret in a text, and what is
- * folded or unfolded.
+ * An `adopt` for rows that are drawn again while the owner is using them: the focus stays, the caret in a text, its place, and
+ * what is folded or unfolded.
  */
 export function keepFocus(old: Element, fresh: Element): void {
   const folds = foldsOf(old);
   for (const [i, fold] of foldsOf(fresh).entries()) fold.open = folds[i]?.open ?? fold.open;
+  // Who has sent a long text off sees its end again if it is refused.
+  for (const { id, scrollTop } of old.querySelectorAll("textarea[id]"))
+    if (scrollTop > 0)
+      queueMicrotask(() => fresh.querySelector(`#${CSS.escape(id)}`)?.scrollTo(0, scrollTop));
   const focused = document.activeElement as HTMLInputElement;
   const at = controlsOf(old).indexOf(focused);
   if (at < 0) return;
