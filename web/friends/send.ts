@@ -48,7 +48,10 @@ const says = (failure: unknown) => t("没发出去：{message}", { message: mess
 /** Nobody's words wait for longer to hear that. */
 const SOON_MS = 3000;
 
-/** An answer to what the Vozud has reminded its owner of. Who has just answered on another device hears of it before this leaves. */
+/**
+ * An answer to what the Vozud has reminded its owner of. Who has just answered on another device hears of it before a second one
+ * leaves.
+ */
 channel("remind", {
   isAside: true,
   async hearsThere(to) {

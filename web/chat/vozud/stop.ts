@@ -34,7 +34,10 @@ export const isWorking = (): boolean => running !== "";
 export const isStopping = (friend = "", since = 0): boolean =>
   stoppedTurns.has(friend ? turnOf(friend, since) : running);
 
-/** How long nobody can press again while no answer comes. On a dead line a second stop would arrive behind the first, and end the next turn. */
+/**
+ * How long nobody can press again while no answer comes. On a dead line nobody can: a second stop would arrive behind the first,
+ * and end the next turn.
+ */
 const STOP_PATIENCE_MS = 5000;
 
 interface Answer {
