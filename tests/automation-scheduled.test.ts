@@ -86,6 +86,8 @@ test("a form is left alone while the cards behind it change", async ({ page, dae
   await beside.click({ position: { x: 5, y: 5 } });
   await expect(drawer(page)).toHaveCount(0);
   await edit.click();
+  await drawer(page).getByText("高级").click();
+  await drawer(page).getByLabel("单次超时").selectOption("3m");
   await drawer(page).getByLabel("名字").fill("早安");
   await daemon.play("cron.task", { id: "s1", schedule: { cron: "0 6 * * *" } });
   await expect
@@ -97,10 +99,11 @@ test("a form is left alone while the cards behind it change", async ({ page, dae
   // A slip of the hand beside it.
   await beside.click({ position: { x: 5, y: 5 } });
   await page.getByRole("button", { name: "接着写" }).click();
-  await page.keyboard.type("！");
-  await expect(drawer(page).getByLabel("名字")).toHaveValue("早安！");
+  await page.keyboard.type("60");
+  await expect(drawer(page).getByLabel("名字")).toHaveValue("早安60");
+  await expect(drawer(page).getByLabel("单次超时")).toHaveValue("3m");
   await save(page).click();
-  await expect(card(page, "早安！")).toBeVisible();
+  await expect(card(page, "早安60")).toBeVisible();
 });
 
 test("what another device has changed meanwhile stays, where the owner hasn't touched it", async ({

@@ -838,6 +838,25 @@ test("an address that can't be opened says why and leads to the chat page", asyn
   }
 });
 
+test("what was written in a conversation stays there when its owner has to sign in to open it", async ({
+  page,
+  daemon,
+}) => {
+  const composer = page.locator("#vozud-input");
+  await page.goto("/#/s/vozud:weekly");
+  await composer.fill("只给他看");
+  await page.goto("/#/s/vozud:today");
+  await expect(windowTitle(page)).toContainText("帮我看看今天的安排");
+  for (const path of ["/api/chat/sessions/vozud%3Aweekly/switch", "/api/autonomy/chat?conv=weekly&limit=1"])
+    await daemon.overrule({ path, status: 401, times: 1 });
+  await page.goto("/#/s/vozud:weekly");
+  await expect(page).toHaveURL(/#\/chat$/);
+  await expect(composer).toBeEnabled();
+  await expect(composer).toHaveValue("");
+  await page.goto("/#/s/vozud:weekly");
+  await expect(composer).toHaveValue("只给他看");
+});
+
 test("the list loads more on demand", async ({ page }) => {
   await page.goto("/");
   const rows = page.locator("#sess-personal .sess-row");

@@ -233,8 +233,17 @@ for (const [layout, options] of Object.entries({ desktop: {}, phone })) {
     test("an earlier conversation can be read, and written to only once it is the current one", async ({
       page,
     }) => {
-      await page.goto("/#/chat/__vozud__?conv=weekly");
       const input = page.getByRole("textbox", { name: "和你的分身说点什么…" });
+      // Each was the current one when it was last read.
+      for (const [conv, name] of Object.entries({
+        weekly: "周报怎么写得短一点",
+        today: "帮我看看今天的安排",
+      })) {
+        await page.goto(`/#/s/vozud:${conv}`);
+        await expect(page.getByRole("heading", { name })).toBeVisible();
+        await expect(input).toBeEnabled();
+      }
+      await page.goto("/#/chat/__vozud__?conv=weekly");
       await expect(input).toBeDisabled();
       await page.getByRole("link", { name: "返回当前对话继续聊天" }).click();
       await expect(input).toBeEnabled();

@@ -163,11 +163,19 @@ export function isUnsaved(part: Element): boolean {
   );
 }
 
+/** The field that had the cursor last, if it takes text: a letter in a list would choose something. */
+let cursorIn: WeakRef<HTMLElement> | undefined;
+addEventListener("focusin", ({ target }) => {
+  const field = target as HTMLElement;
+  if (field.matches("textarea, input:not([type=checkbox], [type=radio])")) cursorIn = new WeakRef(field);
+});
+
 /** Nothing was lost by a slip, such as a click beside the form: the next letter stands behind the last one. */
 export function writeOn(part: Element): void {
   const focused = document.activeElement;
-  if (focused === document.body || focused === part)
-    changedIn(part).at(-1)?.in.focus({ preventScroll: true });
+  const field = cursorIn?.deref();
+  if (field && part.contains(field) && (focused === document.body || focused === part))
+    field.focus({ preventScroll: true });
 }
 
 /** Whether drawing this part anew could lose words, also those on their way: they may not arrive. */
