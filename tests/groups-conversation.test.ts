@@ -208,9 +208,9 @@ for (const [layout, options] of Object.entries({ desktop, phone })) {
       await talkIn(page, NEIGHBOURS);
       const list = page.getByRole("listbox", { name: "点名" });
       const option = list.getByRole("option");
-      for (const address of ["lin@", "qz.cn/@"]) {
-        await composer(page).pressSequentially(address);
-        await expect(list, "an address calls nobody").toHaveCount(0);
+      for (const nobody of ["lin@", "qz.cn/@", "@@"]) {
+        await composer(page).pressSequentially(nobody);
+        await expect(list, "an address or a face calls nobody").toHaveCount(0);
         await composer(page).fill("");
       }
       await composer(page).pressSequentially("问问@张");
@@ -525,17 +525,21 @@ test.describe("on the desktop", () => {
     await page.unrouteAll({ behavior: "ignoreErrors" });
   });
 
-  test("photos with a sentence are one message from the moment they leave", async ({ page, daemon }) => {
-    await talkIn(page, HIKE);
+  /** Chooses photos to go along with the next sentence. */
+  async function choosePhotos(page: Page, names: readonly string[]): Promise<void> {
     const buffer = Buffer.from(
       "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==",
       "base64",
     );
-    const photos = ["1.png", "2.png", "3.png"].map((name) => ({ name, mimeType: "image/png", buffer }));
     const chosen = page.waitForEvent("filechooser");
     await page.getByTitle(/^发送图片/).click();
-    await (await chosen).setFiles(photos);
-    const path = `/api/a2a/groups/${HIKE}/send`;
+    await (await chosen).setFiles(names.map((name) => ({ name, mimeType: "image/png", buffer })));
+  }
+
+  test("photos with a sentence are one message from the moment they leave", async ({ page, daemon }) => {
+    await talkIn(page, HIKE);
+    const photos = ["1.png", "2.png", "3.png"];
+    await choosePhotos(page, photos);
     await daemon.overrule({ path, held: true });
     const rows = await messages(page).locator(".me").count();
     await say(page, "山顶的");
@@ -549,6 +553,32 @@ test.describe("on the desktop", () => {
     await expect(own(page, "山顶的")).toContainText(/\d:\d\d/);
     await expect(own(page, "山顶的").locator("img")).toHaveCount(photos.length);
     await expect(messages(page).locator(".me")).toHaveCount(rows + 1);
+  });
+
+  test("photos that still wait don't follow a recalled one, and what has left can be recalled as well", async ({
+    page,
+    daemon,
+  }) => {
+    await talkIn(page, HIKE);
+    await choosePhotos(page, ["1.png", "2.png", "3.png", "4.png"]);
+    await daemon.overrule({ path, held: true });
+    await say(page, "山顶的");
+    const photos = messages(page).locator(".me .wx-bubble img");
+    const recall = async (shown: Locator) => {
+      await expect(messages(page).locator(".me").last(), "it has arrived").toContainText(/\d:\d\d/);
+      await shown.click({ button: "right" });
+      await page.getByRole("menuitem", { name: "撤回" }).click();
+    };
+    await expect.poll(() => daemon.requests(path)).toHaveLength(1);
+    await daemon.release();
+    await expect.poll(() => daemon.requests(path)).toHaveLength(2);
+    await recall(own(page, "山顶的").getByText("山顶的"));
+    await expect(messages(page)).toContainText("你撤回了一条消息");
+    await expect(photos).toHaveCount(1);
+    await daemon.release();
+    await recall(photos);
+    await expect(photos).toHaveCount(0);
+    expect(await daemon.requests(path)).toHaveLength(2);
   });
 
   test("whoever looks for one of several files is led to all that came with it", async ({ page, daemon }) => {

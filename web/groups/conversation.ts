@@ -182,7 +182,7 @@ function groupIn(phone: boolean): ConversationKind<Read> {
       const { gid, left } = view;
       const rows = [
         ...messageRows(d, phone),
-        ...rowsSentTo(chatDraftKey(groupKey(gid)), name, phone, d.messages.at(-1)?.batch),
+        ...rowsSentTo(chatDraftKey(groupKey(gid)), name, phone, batchAtEnd(d)),
         ...liveTracesHTML(live_traces, `g:${gid}`, phone, ownName(view), (voice) =>
           stopControl(gid, voice),
         ).map((markup, i) => ({ key: `live ${live_traces[i]!.voice}`, markup })),
@@ -242,6 +242,12 @@ const rowOf = (message: string, { messages }: Read): string =>
   groupMergeBatches(messages).find(({ _batch = [] }) => _batch.some(({ id }) => id === message))?.id ??
   message;
 
+/** What belongs to it and is still on its way stands with it. If it was recalled, that stands by itself. */
+function batchAtEnd({ messages }: Read): string | undefined {
+  const last = messages.at(-1);
+  return last?.recalled ? undefined : last?.batch;
+}
+
 function messageRows(d: Read, phone: boolean): PlacedRow[] {
   const { view, offset, artifact_peer } = d;
   const pending = new Set(d.artifacts_pending);
@@ -259,8 +265,8 @@ function messageRows(d: Read, phone: boolean): PlacedRow[] {
     const all = [m, ...(m._batch ?? [])];
     const progress = all.map(({ id }) => pending.has(id) && d.artifacts_progress[id]);
     const speaker = [groupMemberName(view, m.from), groupNameSaid(view, m.from)];
-    const isLast = m === merged.at(-1);
-    const behind = isLast && m.batch ? filesBehind(chatDraftKey(groupKey(view.gid)), m.batch) : [];
+    const batch = m === merged.at(-1) && batchAtEnd(d);
+    const behind = batch ? filesBehind(chatDraftKey(groupKey(view.gid)), batch) : [];
     const row = {
       key: `msg-${m.id}`,
       at,
@@ -309,7 +315,7 @@ function messageRow(
   const isSilent = m.status === "stopped" || !inner.html.text;
   const bubble = isSilent
     ? nothing
-    : html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}" data-no-i18n data-name="${said}" ${holds} ${at} ${chatRecallAttr("group", view.gid, m)}>${inner.html}</div>`;
+    : html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}" data-no-i18n data-name="${said}" ${holds} ${at} ${chatRecallAttr("group", view.gid, m, behind.length > 0 ? m.batch : undefined)}>${inner.html}</div>`;
   const failed =
     ours && m.status === "error" && chatFailHTML("other", on.groupRetry(view.gid, m.id, theElement));
   return bubbleRow({

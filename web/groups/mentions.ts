@@ -178,8 +178,8 @@ let asks: ReturnType<typeof setTimeout> | undefined;
 function detectMention(input: HTMLTextAreaElement, view: GroupView | null): void {
   clearTimeout(asks);
   const before = input.value.slice(0, input.selectionStart);
-  // Chinese puts no blank before it. Behind a letter, a digit or a slash it belongs to an address.
-  const typed = /(?:^|[^\w/])@([^\s@]*)$/.exec(before);
+  // Chinese puts no blank before it. Behind a letter, a digit or a slash it belongs to an address, and "@@" calls nobody.
+  const typed = /(?:^|[^\w/@])@([^\s@]*)$/.exec(before);
   if (!typed || !view) return close();
   const query = typed[1]!;
   const same = word?.query === query && word.view.gid === view.gid;

@@ -376,6 +376,13 @@ function cutOff(message: Message): void {
   changed();
 }
 
+/** The files before them are being recalled: what still waits doesn't follow. */
+export function callOff(batch: string): void {
+  const parts = messages.filter(({ whole }) => whole?.batch === batch);
+  for (const part of parts) if (part.rest?.state === "waiting") part.rest = undefined;
+  forget(...parts.filter(({ state }) => state === "waiting"));
+}
+
 /** They are one message again. */
 function joinRest(message: Message): void {
   const { rest, files, names } = message;

@@ -17,6 +17,7 @@ import { forgetReads } from "../conversation/as-it-was";
 import { refreshConversation } from "../conversation/view";
 import type { GroupSummary } from "../records";
 import { chatAttLabel } from "./attachments";
+import { callOff } from "./outbox";
 
 /** The messages that one bubble shows. */
 interface RecallTarget {
@@ -24,6 +25,8 @@ interface RecallTarget {
   /** The friend's fingerprint or the group's id. */
   readonly key: string;
   readonly ids: readonly string[];
+  /** Names the files that it shows with them and that are still on their way. */
+  readonly behind?: string | undefined;
 }
 
 /** What the daemon says of a message of a friend or a group, as far as taking it back depends on it. */
@@ -61,20 +64,26 @@ export function chatCanRecall(m: RecallableMessage): boolean {
 }
 
 /** The attributes of a message's bubble. */
-export function chatRecallAttr(kind: RecallTarget["kind"], key: string, m: RecallableMessage): Markup {
+export function chatRecallAttr(
+  kind: RecallTarget["kind"],
+  key: string,
+  m: RecallableMessage,
+  behind?: string,
+): Markup {
   if (!m.id) return nothing;
-  const target = markerOf({ kind, key, ids: [m, ...(m._batch ?? [])].map(({ id }) => id) });
+  const target = markerOf({ kind, key, ids: [m, ...(m._batch ?? [])].map(({ id }) => id), behind });
   return html`data-del="${target}"${chatCanRecall(m) && html` data-recall="${target}" data-recall-ts="${m.ts}"`}`;
 }
 
-const markerOf = ({ kind, key, ids }: RecallTarget): string => [kind, key, ids.join()].join("|");
+const markerOf = ({ kind, key, ids, behind }: RecallTarget): string =>
+  [kind, key, ids.join(), behind].filter(Boolean).join("|");
 const bubbleOf = (target: RecallTarget) =>
   document.querySelector<HTMLElement>(`[data-del="${CSS.escape(markerOf(target))}"]`);
 
 function targetIn(marker: string | undefined): RecallTarget | null {
-  const [kind, key, list = ""] = (marker ?? "").split("|");
+  const [kind, key, list = "", behind] = (marker ?? "").split("|");
   const ids = list.split(",").filter(Boolean);
-  return key && ids.length > 0 && (kind === "friend" || kind === "group") ? { kind, key, ids } : null;
+  return key && ids.length > 0 && (kind === "friend" || kind === "group") ? { kind, key, ids, behind } : null;
 }
 
 /** What can be recalled by this bubble now, however long ago it was drawn. */
@@ -103,11 +112,12 @@ const LATEST = { messages: [{ id: "", recalled: optional(false) }] };
 
 /** One message after the other, up to the first that is refused; then the conversation shows what came of it. */
 async function takeBack(target: RecallTarget, action: "recall" | "delete"): Promise<void> {
-  const { kind, key, ids } = target;
+  const { kind, key, ids, behind } = target;
   const conversation = `/api/a2a/${kind === "group" ? "groups" : "conversations"}/${encodeURIComponent(key)}`;
   const history = kind === "group" ? `${conversation}/messages` : conversation;
   const bubble = bubbleOf(target);
   bubble?.setAttribute("aria-busy", "true");
+  if (behind && action === "recall") callOff(behind);
   for (const id of ids) {
     const path = `${conversation}/messages/${encodeURIComponent(id)}/${action}`;
     const isThere = async () => {
