@@ -20,6 +20,20 @@ test("a document opens with the tree open around it, its links lead on, and back
   await expect(reader(page)).toContainText("九点半以前不开会");
 });
 
+test("a document that was open before is in sight in the tree when it opens again", async ({ page }) => {
+  await page.setViewportSize({ width: 1280, height: 600 });
+  await page.goto("/#/wiki");
+  await page.getByRole("button", { name: "目录" }).click();
+  const closed = tree(page).locator(".node [aria-expanded=false]").filter({ visible: true });
+  await closed.first().waitFor();
+  while ((await closed.count()) > 0) await closed.first().click();
+  for (const name of ["口径.md", "thinking.md", "口径.md"]) {
+    await tree(page).getByRole("link", { name }).last().click();
+    await expect(reader(page).getByRole("heading", { name })).toBeVisible();
+    await expect(tree(page).locator(".file.on").last()).toBeInViewport();
+  }
+});
+
 test("the search finds by name and by text, and goes by the arrow keys", async ({ page }) => {
   await page.goto("/#/wiki");
   await page.getByPlaceholder("搜索 Wiki").fill("香菜");

@@ -249,6 +249,18 @@ test("an entry isn't taken for another one whose number begins the same", async 
   await expect(page.locator("#wk-doc .wu-hit")).toHaveText("P1：评审");
 });
 
+test("a change leads to its entry, also in a document that was open before", async ({ page }) => {
+  await page.setViewportSize({ width: 1280, height: 600 });
+  await page.goto("/#/wiki");
+  for (const change of ["每周三晚上跑步", "快递一律放门口的柜子", "九点半以前不开会"]) {
+    await page.getByRole("button", { name: "动态" }).click();
+    await list(page).getByText(change).click();
+    await detail(page).getByRole("button", { name: "打开 Wiki 页面" }).click();
+    await expect(page.locator("#wk-doc .wu-hit")).toContainText(change);
+    await expect(page.locator("#wk-doc .wu-hit")).toBeInViewport();
+  }
+});
+
 test("a first page that didn't come is asked for again; one that never comes says so", async ({
   page,
   daemon,

@@ -11,6 +11,7 @@ import {
   schemaDimensionsUnder,
   schemaNode,
 } from "../core/requests/schema";
+import { leadsTo } from "../core/scrolling/left-off";
 import { messageOf } from "../core/toasts/toast";
 import { t } from "../core/words/labels";
 import { distillHTML } from "./distillation";
@@ -178,6 +179,7 @@ export function revealNode(id: string): void {
 function reveal(row: Element): void {
   for (let box = row.parentElement; box; box = box.parentElement)
     if (box.matches(".wk-below")) toggleDim(box.id.slice("files-".length), true);
+  leadsTo(row);
   const column = row.closest(".wk-tree")!;
   const middle = (element: Element) => {
     const { top, height } = element.getBoundingClientRect();

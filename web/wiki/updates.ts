@@ -10,6 +10,7 @@ import { api, quietly } from "../core/requests/daemon";
 import { deed, hasBegun, hasEnded } from "../core/requests/deed";
 import { restBelow } from "../core/scrolling/follow";
 import { holdStill } from "../core/scrolling/hold-still";
+import { leadsTo } from "../core/scrolling/left-off";
 import { fit } from "../core/shape";
 import { messageOf, toast } from "../core/toasts/toast";
 import { navigateToWiki } from "./markdown";
@@ -214,6 +215,7 @@ export function wuApplyHit(root: HTMLElement, path: string): void {
   const heading = entry && [...root.querySelectorAll("h1, h2, h3, h4")].find((one) => isAbout(one, entry));
   if (!heading) return;
   heading.classList.add("wu-hit");
+  leadsTo(heading);
   const area = root.getBoundingClientRect();
   root.scrollTop += heading.getBoundingClientRect().top - area.top - area.height / 2;
 }

@@ -11,6 +11,7 @@ import { openPage, section, tabBar } from "../../core/page-parts/pages";
 import { mChip } from "../../core/page-parts/phone-frame";
 import { listRow, rowList } from "../../core/page-parts/pieces";
 import { show } from "../../core/page-parts/show";
+import { leadsTo } from "../../core/scrolling/left-off";
 import { fmtTime } from "../../core/words/format";
 import { t } from "../../core/words/labels";
 import { on as connections } from "../accounts/replace";
@@ -39,7 +40,11 @@ export async function viewCollectors(tab = ""): Promise<void> {
     return cxMount(body.firstElementChild as HTMLElement, false, () => read().catch(() => {}));
   }
   cxTabCount(alive);
-  const flash = () => body.querySelector(".cx-flash")?.scrollIntoView({ block: "center" });
+  const flash = () => {
+    const card = body.querySelector(".cx-flash");
+    if (card) leadsTo(card);
+    card?.scrollIntoView({ block: "center" });
+  };
   await show(body, read, cardsHTML, { fill: flash, givesLeave: true });
 }
 

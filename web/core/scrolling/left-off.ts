@@ -115,6 +115,12 @@ export function leaveOff(): void {
 
 let stopLeading = () => {};
 let ledTo: string | undefined;
+let led: readonly Place[] = [];
+
+/** The page leads to this by itself: the lists that hold it don't go back to where they stood. */
+export function leadsTo(item: Element): void {
+  led = led.filter(({ list }) => !item.closest(list));
+}
 
 /** The page comes bit by bit, and is short at first. */
 function leadTo(places: readonly Place[]): void {
@@ -122,11 +128,12 @@ function leadTo(places: readonly Place[]): void {
   const view = document.getElementById("view");
   if (places.length === 0 || !view) return;
   ledTo = shownAddress();
+  led = places;
   let timer: ReturnType<typeof setTimeout>;
   let frame = 0;
   const lead = (framesLeft: number) => {
     let hasMoved = false;
-    for (const { list, top, below, item, down } of places) {
+    for (const { list, top, below, item, down } of led) {
       const scroller = view.querySelector(list);
       if (!scroller) continue;
       const there = item ? scroller.querySelector(item) : null;
