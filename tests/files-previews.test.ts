@@ -456,13 +456,14 @@ test("points in a Word document have the numbers that Word gives them, also when
     [point(numbers(16, 4)), "49.105.1 -"],
     // An empty heading that ends a section is no point.
     [`<w:p><w:pPr>${chapter}<w:sectPr/></w:pPr></w:p>`, ""],
-    [point(chapter), "7 -"],
+    [point(`${chapter}<w:rPr>${value("rStyle", "link")}</w:rPr>`), "7 -"],
   ];
   const word = wordWith(cases.map(([xml]) => xml).join(""), {
     styles: [
       style("chapter", numbers(6)),
       style("section", numbers(6, 1)),
       style("later", "", "section"),
+      `<w:style w:type="character" w:styleId="link"><w:rPr>${value("u", "single")}</w:rPr></w:style>`,
     ].join(""),
     numbering: [
       kind(1, bullet("\uf0b7", "Symbol")),
@@ -508,6 +509,8 @@ test("points in a Word document have the numbers that Word gives them, also when
   // The number of a heading is as large as its words.
   const heading = body(page).locator("p", { hasText: "-" }).nth(4);
   await expect(heading.getByText("1", { exact: true })).toHaveCSS("font-size", "32px");
+  // Behind a link it isn't underlined.
+  await expect(body(page).getByText("7", { exact: true })).toHaveCSS("text-decoration-line", "none");
 });
 
 test("lines in a Word document don't run into each other, whatever it says of them", async ({ page }) => {

@@ -19,6 +19,7 @@ export interface Point {
   readonly paragraph: Element;
   /** Its level, which says how it looks. */
   readonly look: Element;
+  readonly list: string;
   readonly number: string;
 }
 
@@ -80,7 +81,7 @@ export class Lists {
         // A level begins again behind those above it, unless it says otherwise.
         if (Number(level) < Number(valueIn(said, "lvlRestart") || name)) counted.delete(name);
       }
-      return [{ paragraph, look, number: numberOf(look, list, counted) }];
+      return [{ paragraph, look, list: id, number: numberOf(look, list, counted) }];
     });
   }
 

@@ -143,14 +143,20 @@ class Source {
     return element;
   }
 
-  private number({ paragraph, look, number }: Point): void {
+  private number({ paragraph, look, list, number }: Point): void {
     const own = children(paragraph, "pPr")[0]!;
     const said = (speaker: Element, name: string) =>
       children(speaker, name).flatMap((part) => [...(part.cloneNode(true) as Element).children]);
-    // A number looks like the end of its paragraph, but is neither underlined nor hidden with that.
-    const end = said(own, "rPr").filter(({ localName }) => !/^(?:u|vanish)$/.test(localName));
-    const letters = this.make("rPr", ...end, ...said(look, "rPr"));
+    // A number looks like the end of its paragraph, but is neither hidden nor underlined with that, as behind a link.
+    const end = said(own, "rPr").filter(({ localName }) => localName !== "vanish");
+    const letters = this.make("rPr", ...end, this.value("u", "none"), ...said(look, "rPr"));
     own.prepend(...said(look, "pPr"));
+    // Of a bullet that is a picture the reader has to hear by the point itself, with its list and level.
+    if (!number) {
+      const place = this.xml.createElementNS(own.namespaceURI, "numPr");
+      place.append(this.value("numId", list), this.value("ilvl", attribute(look, "ilvl")));
+      own.append(place);
+    }
     // On the page that ends here there is no point yet.
     const [first, ...others] = paragraph.querySelectorAll("t, br");
     if (others.length > 0 && attribute(first, "type") === "page")
