@@ -3,13 +3,14 @@
 //   matters.run    {id, steps?, ms?, error?}   a run begins and makes so many steps
 
 import { matters } from "../cast";
+import { pastTurns, usageOf } from "../chat/past-turns";
 import { stepsOf } from "../chat/steps";
 import { ago, now, stamp } from "../clock";
 import { onBlank, onPlay } from "../controls";
 import { get, numberIn, post } from "../http";
 import { Job } from "../jobs";
 import { known } from "../lists";
-import { happened, itemAt } from "./store";
+import { happened, itemAt, items } from "./store";
 
 const WORK = [
   "🧠 先看看还缺什么。",
@@ -19,6 +20,36 @@ const WORK = [
   "↩ 返回：占线，过一会儿再打",
   "💬 户号在旧账单上，我去邮箱里找。",
 ];
+
+const RUNNER = { runner: "velagent", model: "brivora/均衡" };
+
+/** Puts a run that has ended on record, with the turns of the chat. */
+function record(
+  id: string,
+  prompt: string,
+  end: number,
+  duration_ms: number,
+  lines: readonly string[],
+  error = "",
+): void {
+  pastTurns.push({
+    id,
+    kind: "matter",
+    started_at: new Date(end - duration_ms).toISOString(),
+    duration_ms,
+    outcome: error ? "died" : "done",
+    usage: usageOf(RUNNER.model, lines.length, 0),
+    prompt,
+    lines,
+    ...RUNNER,
+  });
+}
+
+for (const { title, timeline, inbox } of items)
+  for (const { session, at } of [...timeline, ...inbox])
+    if (session && !pastTurns.some(({ id }) => id === session))
+      record(session, title, Date.parse(at), 40_000, WORK);
+pastTurns.sort((a, b) => a.started_at.localeCompare(b.started_at));
 
 interface Run {
   readonly session: string;
@@ -32,9 +63,11 @@ let sessions = 900;
 
 function begin(id: string, lines: readonly string[], ms: number, error = ""): void {
   const session = `S-${++sessions}`;
-  const job = new Job(ms, () =>
-    happened(itemAt(id), "session", error || "这一轮办完了，结果记下了。", { session }),
-  );
+  const job = new Job(ms, () => {
+    const item = itemAt(id);
+    record(session, item.title, now(), ms, lines, error);
+    happened(item, "session", error || "这一轮办完了，结果记下了。", { session });
+  });
   runs.set(id, { session, job, lines, error });
 }
 
@@ -86,8 +119,7 @@ get("/api/matters/:id/live", ({ params, query }) => {
     from,
     steps,
     total: so.length,
-    runner: "velagent",
-    model: "brivora/均衡",
+    ...RUNNER,
     error: job.running ? "" : error,
   };
 });
