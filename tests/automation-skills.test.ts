@@ -106,6 +106,17 @@ test("the owner can look for something while an input method is at work", async 
   await expect(field).toBeFocused();
 });
 
+test("Enter asks once for what its owner looks for", async ({ page, daemon }) => {
+  await page.goto("/#/skills/discover");
+  await expect(row(page, "路况雷达").first()).toBeVisible();
+  const asked = async () => (await daemon.requests("/api/skills/catalog")).length;
+  const before = await asked();
+  await page.getByPlaceholder("搜索技能").pressSequentially("听鸟");
+  await page.keyboard.press("Enter");
+  await expect(page.locator(".sk-item")).toHaveCount(5);
+  expect(await asked()).toBe(before + 1);
+});
+
 test("a source that is refused stays in the form, and one that is off offers nothing", async ({
   page,
   errors,

@@ -394,6 +394,14 @@ test("an older collector goes on through the connection", async ({ page }) => {
   await expect(page).toHaveURL(/#\/collectors$/);
 });
 
+test("in English a connector is found by the words that stand there", async ({ page }) => {
+  await page.goto("/?lang=en#/collectors/connectors");
+  await page.locator("#cx-q").fill("ticktick");
+  const found = page.locator("#cx-avail-body > *");
+  await expect(found).toHaveCount(1);
+  await expect(found).toContainText("To-dos, events and habits");
+});
+
 test("searching goes on undisturbed while the list changes", async ({ page, daemon }) => {
   await withModules(page, "connections/accounts/state");
   await open(page);

@@ -318,12 +318,14 @@ test.describe("on the phone", () => {
     await withModules(page, "core/address");
     await page.goto("/#/changelog");
     const named = "quazel://card?v=2&name=小雨（产品）&relay=relay.example";
+    const relays = "quazel://card?v=2&relay=https://one.example,two.example:443";
     const copied = [
       [`加我：${CARD}，加上跟我说一声`, CARD],
       [`(${CARD}).`, CARD],
       [`${CARD},加上跟我说一声`, CARD],
       [`${CARD}, add me`, CARD],
       [`<${named}>。`, named],
+      [`${relays},加上跟我说一声`, relays],
       [" 随便写的 ", "随便写的"],
     ];
     const found = await page.evaluate(

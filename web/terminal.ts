@@ -38,7 +38,7 @@ const colour = (token: string) => getComputedStyle(document.documentElement).get
 const terminal = new Terminal({
   fontSize: 13,
   fontFamily: 'Menlo, Consolas, "PingFang SC", monospace',
-  theme: { background: colour("--dark"), foreground: colour("--dark-ink") },
+  theme: { background: colour("--terminal"), foreground: colour("--terminal-ink") },
   cursorBlink: true,
   scrollback: 8000,
 });

@@ -135,6 +135,8 @@ function tellSwitch(want: Source, now: string): void {
 /** The lists of models, the program's own one and its masked key follow the source. */
 async function sourceChanged(): Promise<void> {
   if (bvSourceOf() === "brivora") Object.assign(models, { _bvModels: undefined, _bvModelsErr: "" });
+  // The brain's page wasn't open yet.
+  if (!account.config) return;
   shown.bvModelOptsInvalidate();
   await bvReloadConfig();
 }

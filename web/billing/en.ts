@@ -297,6 +297,9 @@ const RANGES: Record<string, string> = {
   全部: " in all",
 };
 
+/** What the bill reaches back to: a day, a time today, or nobody knows. */
+const begun = (since = ""): string => since.replace("今天", "today").replace(/^最近$/, "an unknown time");
+
 export const rules: Rule[] = [
   [/^(.+)计费总量$/, (_, range = "") => `Billed${RANGES[range] ?? ` ${range}`}`],
   [/^(\S+.*) 合计 ([\d.]+[KMB]?|[\d,]+) tok$/, "$1: $2 tok in all"],
@@ -353,9 +356,10 @@ export const rules: Rule[] = [
   ],
   [
     /^Brivora 只给最近 (.+) 笔流水，本机窗口从 (.+) 起，(.+)的数据没有覆盖到$/,
-    "Brivora shows only the latest $1 transactions, from $2 on; there is nothing for this time",
+    (_all, count, since) =>
+      `Brivora shows only the latest ${count} transactions, from ${begun(since)} on; there is nothing for this time`,
   ],
-  [/^只统计到 (.+) 之后的部分$/, "Counts only what came after $1"],
+  [/^只统计到 (.+) 之后的部分$/, (_all, since) => `Counts only what came after ${begun(since)}`],
   [/^([\d,]+)(\+?) 笔$/, "$1$2 transactions"],
   [/^([\d,]+) 笔流水$/, "$1 transactions"],
   [/^([\d,]+) 次请求$/, "$1 requests"],

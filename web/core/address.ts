@@ -13,8 +13,9 @@ export const PANEL_PAGE = "/index.html";
 /** Only such addresses of others become links, or are opened. */
 export const isWebAddress = (address: string): boolean => /^https?:\/\//i.test(address);
 
-/** From the first of these on, unless more of this very link follows: names in it may hold some. */
-const BEHIND_LINK = /[,;<>"()，。；：！？、…（）「」『』【】《》“”‘’](?!((?!:\/\/).)*&\w+=).*$/;
+/** From the first of these on, unless more of this very link follows: names in it may hold some, and a comma parts its relays. */
+const BEHIND_LINK =
+  /(?:,(?![\w:/-]+\.\w)|[;<>"()，。；：！？、…（）「」『』【】《》“”‘’])(?!((?!:\/\/).)*&\w+=).*$/;
 
 /** A link to a person or a group, without the words that were copied with it from a chat. They may follow without a blank. */
 export const linkIn = (text: string): string =>

@@ -25,7 +25,7 @@ export const en: Record<string, string> = {
   上次: "Last:",
   还没跑过: "never ran",
   上次失败: "Failed last time",
-  再试: ": next try",
+  再试: "(next try)",
   补跑: "make-up run",
   "被打断：": "Interrupted: ",
   无事可做: "Nothing to do",

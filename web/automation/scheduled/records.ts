@@ -1,7 +1,7 @@
 // What the daemon tells of scheduled tasks and their runs. It keeps them, runs them and words their schedules; the panel
 // computes none.
 
-import { optional, type Shaped } from "../../core/shape";
+import { anything, optional, type Shaped } from "../../core/shape";
 
 /** One line of a task's record; the daemon merges runs in a row that did nothing. */
 const CRON_RUN = {
@@ -86,7 +86,7 @@ export const CRON_RUN_DETAIL = {
   /** Markdown. */
   output: "",
   /** Old records have none. */
-  trace: optional([{ kind: "", text: "", time: "", tool: "", error: false }]),
+  trace: optional([{ kind: "", text: "", time: "", tool: "", error: anything<boolean | string>() }]),
 };
 export type CronRunDetail = Shaped<typeof CRON_RUN_DETAIL>;
 

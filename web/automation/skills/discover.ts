@@ -116,7 +116,8 @@ function skSrc(id: string): void {
 }
 
 function skDSearch(text: string): void {
-  if (text === _sk.dq && _sk.cat) return;
+  // Enter also changes the field, while what it has asked for is on its way.
+  if (text === _sk.dq && (_sk.cat || !_sk.catErr)) return;
   Object.assign(_sk, { dq: text, cat: undefined, catMore: "" });
   skCatalog();
 }

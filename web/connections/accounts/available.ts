@@ -6,6 +6,7 @@ import { draw, html, type Markup } from "../../core/markup";
 import { btn } from "../../core/page-parts/buttons";
 import { searchField } from "../../core/page-parts/pages";
 import { errCard } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { localPill } from "./connection";
 import { on as dialog } from "./dialog";
 import { itemHTML } from "./look";
@@ -26,8 +27,9 @@ export function availableRows(): Row[] {
   const { data, q } = connectors._cx!;
   const { connectors: entries, stale } = data!.catalog;
   if (stale && entries.length === 0) return [{ key: "", markup: failedHTML("", html`<p>目录载入失败</p>`) }];
+  // As the daemon says it, and as it stands there in English.
   const matches = ({ name, description }: ConnectorCatalogEntry) =>
-    (name + description).toLowerCase().includes(q.toLowerCase());
+    `${name}${description}\n${t(name)}${t(description)}`.toLowerCase().includes(q.toLowerCase());
   const found = entries.filter((entry) => isAvailable(entry) && matches(entry));
   const none = html`<p class="cx-fail">${q ? "没有匹配的连接器" : "目录里的都连上了"}</p>`;
   return found.length > 0

@@ -181,7 +181,7 @@ function guardCard({ guard }: DebugSnapshot): Markup {
   const { block, plan, running_usage, caps, gate, overshoots } = guard;
   const since =
     block &&
-    `${block.cause} · ${fmtDayHM(block.since)}${block.confirmed ? "" : t("（按旧记录恢复，待确认）")}`;
+    `${block.cause} ${t(`· 自 ${fmtDayHM(block.since)}`)}${block.confirmed ? "" : t("（按旧记录恢复，待确认）")}`;
   return card(
     "后台阻塞与用量保护",
     mdKV([
