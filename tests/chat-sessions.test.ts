@@ -798,8 +798,7 @@ test("a new conversation that doesn't come can be asked for again", async ({ pag
   await begin.click();
   await begin.click();
   await expect.poll(() => daemon.requests(path)).toHaveLength(1);
-  await page.clock.runFor(5000);
-  await expect(page.getByText("还在等澄枢回答")).toBeVisible();
+  await asTimePasses(page, () => page.getByText("还在等澄枢回答").count()).toBe(1);
   await begin.click();
   await expect(open(page)).toHaveText("枢新会话");
   expect(await daemon.requests(path)).toHaveLength(2);

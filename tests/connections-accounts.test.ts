@@ -382,8 +382,18 @@ test("what went wrong is tried again from the row", async ({ page, daemon }) => 
   await expect(row(page, "腾讯会议")).toContainText("正在读");
 });
 
-test("an older collector goes on through the connection", async ({ page }) => {
-  await open(page);
+test("an older collector goes on through the connection, which leads to it wherever the list stood", async ({
+  page,
+  daemon,
+}) => {
+  await page.goto("/#/collectors");
+  const overview = await (await page.request.get("/api/overview")).json();
+  const more = Array.from({ length: 40 }, (_, i) => ({ id: `more-${i}` }));
+  const collectors = [...overview.collectors, ...more];
+  await daemon.overrule({ path: "/api/overview", body: { ...overview, collectors } });
+  await page.reload();
+  await page.locator(".collector-card").last().scrollIntoViewIfNeeded();
+  await page.getByRole("link", { name: "连接器" }).click();
   await press(row(page, "邮箱 · 工作"), "邮箱 · 工作");
   await press(row(page, "邮箱 · 工作"), "换成连接器采集");
   await toast(page, "已换成连接器采集");
@@ -391,7 +401,7 @@ test("an older collector goes on through the connection", async ({ page }) => {
     .locator("p", { hasText: "在用" })
     .getByRole("button", { name: "邮箱" });
   await user.click();
-  await expect(page).toHaveURL(/#\/collectors$/);
+  await expect(page.locator(".cx-flash")).toBeInViewport({ ratio: 1 });
 });
 
 test("in English a connector is found by the words that stand there", async ({ page }) => {

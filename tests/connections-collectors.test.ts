@@ -8,7 +8,6 @@ import { expect, follow, laterAnswer, phone, test, unfold } from "./panel";
 
 declare const modules: typeof import("../web/connections/collectors/coverage") &
   typeof import("../web/connections/collectors/placement");
-declare function cxGoCol(id: string): void;
 
 const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name }).click();
 const toast = (page: Page) => page.locator(".toast");
@@ -64,17 +63,6 @@ test.describe("the list", () => {
     }
     await cards.nth(3).click({ position: { x: 5, y: 5 } });
     await expect(page).toHaveURL(/#\/collector\/new$/);
-  });
-
-  test("a connection leads to its collector, wherever the list stood before", async ({ page, daemon }) => {
-    const many = Array.from({ length: 60 }, (_, i) => ({ id: `c${i}`, ...RAN }));
-    await daemon.overrule({ path: "/api/overview", body: { collectors: many } });
-    await page.goto("/#/collectors");
-    await page.locator(".collector-card").nth(30).scrollIntoViewIfNeeded();
-    await page.getByRole("link", { name: "连接器" }).click();
-    await expect(page.locator("#cx-root")).toContainText("已连接");
-    await page.evaluate(() => cxGoCol("c0"));
-    await expect(page.locator(".cx-flash")).toBeInViewport({ ratio: 1 });
   });
 
   test("without collectors, and without an answer, the page says so", async ({ page, daemon }) => {

@@ -248,6 +248,11 @@ for (const [layout, options] of Object.entries({ desktop: {}, phone })) {
       await page.getByRole("link", { name: "返回当前对话继续聊天" }).click();
       await expect(input).toBeEnabled();
       await expect(page.getByText("正在查看通知所在会话")).toBeHidden();
+      // Another device goes on in it.
+      await page.request.post("/api/chat/sessions/vozud%3Aweekly/switch");
+      await page.goto("/#/chat/__vozud__?conv=weekly");
+      await expect(input).toHaveAttribute("data-draft-key", "vozud:weekly");
+      await expect(input).toBeEnabled();
     });
   });
 }

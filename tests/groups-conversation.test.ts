@@ -555,31 +555,38 @@ test.describe("on the desktop", () => {
     await expect(messages(page).locator(".me")).toHaveCount(rows + 1);
   });
 
-  test("photos that still wait don't follow a recalled one, and what has left can be recalled as well", async ({
-    page,
-    daemon,
-  }) => {
-    await talkIn(page, HIKE);
-    await choosePhotos(page, ["1.png", "2.png", "3.png", "4.png"]);
-    await daemon.overrule({ path, held: true });
-    await say(page, "山顶的");
-    const photos = messages(page).locator(".me .wx-bubble img");
-    const recall = async (shown: Locator) => {
-      await expect(messages(page).locator(".me").last(), "it has arrived").toContainText(/\d:\d\d/);
-      await shown.click({ button: "right" });
-      await page.getByRole("menuitem", { name: "撤回" }).click();
-    };
-    await expect.poll(() => daemon.requests(path)).toHaveLength(1);
-    await daemon.release();
-    await expect.poll(() => daemon.requests(path)).toHaveLength(2);
-    await recall(own(page, "山顶的").getByText("山顶的"));
-    await expect(messages(page)).toContainText("你撤回了一条消息");
-    await expect(photos).toHaveCount(1);
-    await daemon.release();
-    await recall(photos);
-    await expect(photos).toHaveCount(0);
-    expect(await daemon.requests(path)).toHaveLength(2);
-  });
+  for (const [answered, words] of Object.entries({
+    "": "",
+    ", also if somebody has answered it": "发错群了吧",
+  }))
+    test(`photos that still wait don't follow a recalled one${answered}; what has left can be recalled as well`, async ({
+      page,
+      daemon,
+    }) => {
+      await talkIn(page, HIKE);
+      await choosePhotos(page, ["1.png", "2.png", "3.png", "4.png"]);
+      await daemon.overrule({ path, held: true });
+      await say(page, "山顶的");
+      const photos = messages(page).locator(".me .wx-bubble img");
+      const recall = async (shown: Locator) => {
+        const row = messages(page).locator(".me", { has: shown });
+        await expect(row, "it has arrived").toContainText(/\d:\d\d/);
+        await shown.click({ button: "right" });
+        await page.getByRole("menuitem", { name: "撤回" }).click();
+      };
+      await expect.poll(() => daemon.requests(path)).toHaveLength(1);
+      await daemon.release();
+      await expect.poll(() => daemon.requests(path)).toHaveLength(2);
+      if (words) await writes(daemon, LIN, words);
+      await expect(messages(page)).toContainText(words);
+      await recall(page.getByText("山顶的"));
+      await expect(messages(page)).toContainText("你撤回了一条消息");
+      await expect(photos).toHaveCount(1);
+      await daemon.release();
+      await recall(page.locator(".wx-bubble img"));
+      await expect(photos).toHaveCount(0);
+      expect(await daemon.requests(path)).toHaveLength(2);
+    });
 
   test("whoever looks for one of several files is led to all that came with it", async ({ page, daemon }) => {
     await talkIn(page, HIKE);

@@ -315,7 +315,7 @@ function messageRow(
   const isSilent = m.status === "stopped" || !inner.html.text;
   const bubble = isSilent
     ? nothing
-    : html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}" data-no-i18n data-name="${said}" ${holds} ${at} ${chatRecallAttr("group", view.gid, m, behind.length > 0 ? m.batch : undefined)}>${inner.html}</div>`;
+    : html`<div class="${phone ? "mb-bub" : "wx-bubble"}${inner.cls}" data-no-i18n data-name="${said}" ${holds} ${at} ${chatRecallAttr("group", view.gid, m)}>${inner.html}</div>`;
   const failed =
     ours && m.status === "error" && chatFailHTML("other", on.groupRetry(view.gid, m.id, theElement));
   return bubbleRow({

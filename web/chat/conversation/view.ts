@@ -8,7 +8,7 @@
 // The chat page opens it with `a2aRenderConv(key, false)` and refreshes it with `a2aRenderConv(key, true)`. Whatever else
 // changes what a conversation shows calls `redrawConversation()`.
 
-import { currentAddress, safeDecode } from "../../core/address";
+import { addressQuery, currentAddress, safeDecode } from "../../core/address";
 import { needed } from "../../core/idle";
 import { isSomebodyThere, whenBack } from "../../core/input/presence";
 import { isComposing } from "../../core/input/typing";
@@ -275,11 +275,13 @@ export function conversationView<D extends Messages>(kind: ConversationKind<D>):
 
   /**
    * Nobody waits for a conversation that was open before. Until it has been read it can be scrolled and written in, but nothing in
-   * it counts as seen. A jump waits for the read. False when nothing is known of it.
+   * it counts as seen. A jump waits for the read, and so does what a notice has led to: only that tells whether one can write
+   * there. False when nothing is known of it.
    */
   function showAsItWas(pane: HTMLElement, key: string): boolean {
     const draftKey = kind.expected?.() ?? chatDraftKey(key, currentWith(key));
-    const before = wantedMessage() ? undefined : (lastRead(draftKey) as D | undefined);
+    const waits = wantedMessage() || addressQuery().has("conv");
+    const before = waits ? undefined : (lastRead(draftKey) as D | undefined);
     asItWas = before && { draftKey, isHeld: true, stays: "not yet" };
     if (!before) return false;
     const d = kind.atRest(latestOf(before, paging.limit(key)));

@@ -376,7 +376,7 @@ function cutOff(message: Message): void {
   changed();
 }
 
-/** The files before them are being recalled: what still waits doesn't follow. */
+/** The first files of a message are being recalled: those that still wait don't follow. */
 export function callOff(batch: string): void {
   const parts = messages.filter(({ whole }) => whole?.batch === batch);
   for (const part of parts) if (part.rest?.state === "waiting") part.rest = undefined;

@@ -25,8 +25,8 @@ interface RecallTarget {
   /** The friend's fingerprint or the group's id. */
   readonly key: string;
   readonly ids: readonly string[];
-  /** Names the files that it shows with them and that are still on their way. */
-  readonly behind?: string | undefined;
+  /** Joins them with what was sent in the same go, and may still wait. */
+  readonly batch?: string | undefined;
 }
 
 /** What the daemon says of a message of a friend or a group, as far as taking it back depends on it. */
@@ -41,6 +41,7 @@ interface RecallableMessage {
   readonly recalled?: boolean;
   readonly auto?: boolean;
   readonly by?: string;
+  readonly batch?: string;
   /** Later messages that are drawn in the same bubble. */
   readonly _batch?: readonly { readonly id: string }[];
 }
@@ -64,26 +65,21 @@ export function chatCanRecall(m: RecallableMessage): boolean {
 }
 
 /** The attributes of a message's bubble. */
-export function chatRecallAttr(
-  kind: RecallTarget["kind"],
-  key: string,
-  m: RecallableMessage,
-  behind?: string,
-): Markup {
+export function chatRecallAttr(kind: RecallTarget["kind"], key: string, m: RecallableMessage): Markup {
   if (!m.id) return nothing;
-  const target = markerOf({ kind, key, ids: [m, ...(m._batch ?? [])].map(({ id }) => id), behind });
+  const target = markerOf({ kind, key, ids: [m, ...(m._batch ?? [])].map(({ id }) => id), batch: m.batch });
   return html`data-del="${target}"${chatCanRecall(m) && html` data-recall="${target}" data-recall-ts="${m.ts}"`}`;
 }
 
-const markerOf = ({ kind, key, ids, behind }: RecallTarget): string =>
-  [kind, key, ids.join(), behind].filter(Boolean).join("|");
+const markerOf = ({ kind, key, ids, batch = "" }: RecallTarget): string =>
+  [kind, key, ids.join(), batch].join("|");
 const bubbleOf = (target: RecallTarget) =>
   document.querySelector<HTMLElement>(`[data-del="${CSS.escape(markerOf(target))}"]`);
 
 function targetIn(marker: string | undefined): RecallTarget | null {
-  const [kind, key, list = "", behind] = (marker ?? "").split("|");
+  const [kind, key, list = "", batch] = (marker ?? "").split("|");
   const ids = list.split(",").filter(Boolean);
-  return key && ids.length > 0 && (kind === "friend" || kind === "group") ? { kind, key, ids, behind } : null;
+  return key && ids.length > 0 && (kind === "friend" || kind === "group") ? { kind, key, ids, batch } : null;
 }
 
 /** What can be recalled by this bubble now, however long ago it was drawn. */
@@ -112,12 +108,12 @@ const LATEST = { messages: [{ id: "", recalled: optional(false) }] };
 
 /** One message after the other, up to the first that is refused; then the conversation shows what came of it. */
 async function takeBack(target: RecallTarget, action: "recall" | "delete"): Promise<void> {
-  const { kind, key, ids, behind } = target;
+  const { kind, key, ids, batch } = target;
   const conversation = `/api/a2a/${kind === "group" ? "groups" : "conversations"}/${encodeURIComponent(key)}`;
   const history = kind === "group" ? `${conversation}/messages` : conversation;
   const bubble = bubbleOf(target);
   bubble?.setAttribute("aria-busy", "true");
-  if (behind && action === "recall") callOff(behind);
+  if (batch && action === "recall") callOff(batch);
   for (const id of ids) {
     const path = `${conversation}/messages/${encodeURIComponent(id)}/${action}`;
     const isThere = async () => {

@@ -9,7 +9,7 @@ import { $view, onPageEnd, onReread, pageEvery, viewGuard } from "../../core/pag
 import { pressable } from "../../core/page-parts/buttons";
 import { openPage } from "../../core/page-parts/pages";
 import { redrawPage } from "../../core/redraw";
-import { type ApiError, isMissing } from "../../core/requests/daemon";
+import type { ApiError } from "../../core/requests/daemon";
 import { deed, hasBecome } from "../../core/requests/deed";
 import { fit } from "../../core/shape";
 import { uiConfirm } from "../../core/surfaces/dialogs";
@@ -165,7 +165,7 @@ export async function viewSession(id: string): Promise<void> {
     const { status = 500 } = failure as ApiError;
     if (status < 500) {
       // What was typed ahead isn't lost with it. Whoever only has to sign in again finds it where it was.
-      if (isMissing(failure)) chatDraftMove(draftKeyOf(id), chatDraftKey(agent));
+      if (status !== 401) chatDraftMove(draftKeyOf(id), chatDraftKey(agent));
       leave(`打不开这个会话：${messageOf(failure)}`);
     } else if (agent !== VOZUD)
       showUnread(document.getElementById("wx-main")!, agent, failure, () => viewSession(id));

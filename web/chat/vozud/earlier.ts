@@ -3,15 +3,13 @@
 
 import { addressQuery } from "../../core/address";
 import { element, html } from "../../core/markup";
-import { currentWith } from "../conversation/as-it-was";
 import { vozudOrganizationID } from "../conversation/paging";
 import type { MainChatState } from "../records";
 import { VOZUD } from "../state";
 
 export function notificationOwnerIsHistorical({ current_conv_id }: MainChatState): boolean {
   const conv = addressQuery().get("conv") ?? "";
-  // It may show as it was read while it was still the current one.
-  return conv !== "" && conv !== (currentWith(VOZUD) ?? current_conv_id);
+  return conv !== "" && conv !== current_conv_id;
 }
 
 /** Locks the composer of an earlier conversation; the way back stands above it. */

@@ -173,9 +173,12 @@ addEventListener("focusin", ({ target }) => {
 /** Nothing was lost by a slip, such as a click beside the form: the next letter stands behind the last one. */
 export function writeOn(part: Element): void {
   const focused = document.activeElement;
-  const field = cursorIn?.deref();
-  if (field && part.contains(field) && (focused === document.body || focused === part))
-    field.focus({ preventScroll: true });
+  if (focused !== document.body && focused !== part) return;
+  const last = cursorIn?.deref();
+  // Words that came back by themselves never had it.
+  const field =
+    last && part.contains(last) ? last : changedIn(part).findLast((word) => !isChoice(word.in))?.in;
+  field?.focus({ preventScroll: true });
 }
 
 /** Whether drawing this part anew could lose words, also those on their way: they may not arrive. */

@@ -35,12 +35,14 @@ const left = new Map<string, Place[]>(isTab ? Object.entries(asleep.get()) : [])
 /** Since the page began. */
 const scrolled = new Set<Element>();
 let clicked: Node | null = null;
+let hasClicked = false;
 
 addEventListener("scroll", ({ target }) => target instanceof Element && scrolled.add(target), true);
 addEventListener(
   "click",
   ({ target }) => {
     clicked = target as Node;
+    hasClicked = true;
   },
   true,
 );
@@ -110,16 +112,20 @@ export function leaveOff(): void {
   remember(from);
   scrolled.clear();
   const goesOn = !from || isStepBack();
+  isBack = goesOn && !hasClicked;
+  hasClicked = false;
   leadTo((left.get(shownAddress()) ?? []).filter(({ opened }) => opened || goesOn));
 }
 
 let stopLeading = () => {};
 let ledTo: string | undefined;
 let led: readonly Place[] = [];
+/** By the browser's own button, or after a reload: then all stands as it was left. */
+let isBack = false;
 
 /** The page leads to this by itself: the lists that hold it don't go back to where they stood. */
 export function leadsTo(item: Element): void {
-  led = led.filter(({ list }) => !item.closest(list));
+  if (!isBack) led = led.filter(({ list }) => !item.closest(list));
 }
 
 /** The page comes bit by bit, and is short at first. */
