@@ -357,6 +357,9 @@ test("people get children of the owner's own, which can be deleted again", async
     node: { id: "classmate", name: "同学", multiplicity: "many", maturity: { empty: "", mature: "" } },
   });
 
+  // The scores find a node in the tree that is gone by then.
+  await daemon.overrule({ path: "/api/scores", delay: 300 });
+  await daemon.overrule({ path: "/api/wiki/tree", delay: 900 });
   await reader(page).getByRole("button", { name: "删除" }).click();
   await page.getByRole("button", { name: "确定" }).click();
   await expect(reader(page).getByRole("heading", { name: "身边的人" })).toBeVisible();

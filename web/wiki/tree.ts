@@ -61,7 +61,9 @@ function showScores(): void {
     const score = Object.hasOwn(scores.dimensions, id) ? scores.dimensions[id] : undefined;
     const text = score ? `${score}%` : "";
     if (cell.textContent !== text) cell.textContent = text;
-    const isWhole = /^(group|dimension)$/.test(schemaNode(id)!.type) && schemaChildrenOf(id).length > 0;
+    // A node that was just deleted stands there until the tree is read as well.
+    const { type = "" } = schemaNode(id) ?? {};
+    const isWhole = /^(group|dimension)$/.test(type) && schemaChildrenOf(id).length > 0;
     cell.closest(".wk-row")!.classList.toggle("low", isWhole && score !== undefined && score < 40);
   }
 }
