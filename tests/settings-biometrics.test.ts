@@ -42,7 +42,9 @@ async function open(page: Page): Promise<void> {
   await expect(rowOf(page, "Mac · Safari")).toBeVisible();
 }
 
-test("a finger that was set up signs in, until it is turned off", async ({ page, errors }) => {
+test("a finger that was set up signs in, until it is turned off", async ({ page, daemon }) => {
+  // Whoever isn't signed in is refused, which browsers report, also of the panel's last requests.
+  daemon.troubled = true;
   const finger = await withFinger(page);
   await withModules(page, "settings/biometrics");
   await open(page);
@@ -67,8 +69,6 @@ test("a finger that was set up signs in, until it is turned off", async ({ page,
   await expect(page.locator("#me-bio-sub")).toHaveText("未启用");
   await signOut();
   expect(await signIn()).not.toBe("in");
-  // Whoever isn't signed in is refused, which browsers report.
-  errors.splice(0);
 });
 
 test("a device whose finger was turned off elsewhere can be set up again", async ({ page, daemon }) => {
