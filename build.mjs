@@ -27,7 +27,7 @@ const otherPages = [
 const APP_KIT = ["web/assets/quazel-ui.ts", "web/assets/quazel-ui.css"];
 const PANEL = "web/panel.ts";
 
-/** The oldest browsers that the panel runs in. README.md and web/too-old.js name them as well. */
+/** The oldest browsers that the panel runs in. README.md and web/not-here.js name them as well. */
 const target = ["chrome90", "safari16"];
 /** What they lack comes before everything else. */
 const inject = ["web/core/device/older-browsers.ts"];
@@ -209,12 +209,12 @@ async function inline(script, options) {
 
 /**
  * Copies a page, adding to each local file it names the first 12 digits of that file's digest. For the panel's script it
- * names the file that everything is in, not the one that only leads there. Each page begins with what a browser that is too
- * old has to say, and the panel's with what it asks for ahead.
+ * names the file that everything is in, not the one that only leads there. Each page begins with what it says where it can't
+ * work or mustn't, and the panel's with what it asks for ahead.
  */
 async function writePage(name, metafile) {
   const page = await readFile(`${root}/web/${name}`, "utf8");
-  const tooOld = await inline(await readFile(`${root}/web/too-old.js`), { target: "es5" });
+  const notHere = await inline(await readFile(`${root}/web/not-here.js`), { format: "iife", target: "es5" });
   const questions = (await readFile(`${root}/web/ahead.ts`, "utf8")).replace(/"late:(.+?)"/g, (_, folder) =>
     filesOf(folder, metafile).map((file) => JSON.stringify(file)),
   );
@@ -222,7 +222,7 @@ async function writePage(name, metafile) {
   const source = page
     .replace('src="panel.js"', `src="${fileWith(PANEL, metafile)}"`)
     .replace('<script src="ahead.js"></script>', () => ahead)
-    .replace(/<body.*>/, (body) => `${body}\n${tooOld}`);
+    .replace(/<body.*>/, (body) => `${body}\n${notHere}`);
   // Names in chunks/ already say their version, and the late folders import that file by its bare name.
   const names = [
     ...source.matchAll(/(?:src|href|data-dictionary)="((?!chunks\/)[\w./-]+\.(?:js|css))"/g),

@@ -56,6 +56,25 @@ test("only its owner may replace the Vozud that lives here", async ({ page, daem
   expect(await start()).toBe(200);
 });
 
+test("an app that a friend shares can't have the owner press in the panel unseen", async ({
+  page,
+  daemon,
+  baseURL,
+}) => {
+  const framing = (path: string, address: string) =>
+    daemon.overrule({
+      path,
+      text: `<iframe src="${address}"></iframe>`,
+      headers: { "Content-Type": "text/html" },
+    });
+  await framing("/panel", `${daemon.url}/app`);
+  await framing("/app", `${baseURL}/#/me/agency`);
+  await page.goto("/panel");
+  const inside = page.frameLocator("iframe").frameLocator("iframe").locator("body");
+  await expect(inside).toHaveText(/Quazel doesn't open inside other pages/);
+  await expect(inside.locator("*")).toHaveCount(0);
+});
+
 test.describe("where no Vozud lives yet", () => {
   test.use({ daemonOptions: ["--host", "panel.test", "--new"] });
 
