@@ -37,6 +37,35 @@ test("what is typed arrives letter for letter, also wide ones and while it flood
   await expect(screen(page)).toContainText("^C");
 });
 
+test("copying from an answer doesn't interrupt the work, and what was copied is pasted, also a picture", async ({
+  page,
+  context,
+}) => {
+  await context.grantPermissions(["clipboard-write"]);
+  const typed: string[] = [];
+  page.on("websocket", (line) => line.on("framesent", ({ payload }) => typed.push(String(payload))));
+  await openTerminal(page);
+  await page.keyboard.type("echo notes/plan.md");
+  await page.keyboard.press("Enter");
+  const answer = page.locator(".xterm-rows > div").filter({ hasText: /^notes/ });
+  const { x, y } = (await answer.boundingBox())!;
+  await page.mouse.dblclick(x + 20, y + 5);
+  await page.keyboard.press("Control+c");
+  await page.keyboard.press("Control+v");
+  await expect(screen(page)).toContainText("$ notes/plan.md");
+  await expect(screen(page)).not.toContainText("^C");
+  await page.keyboard.press("Control+c");
+  await expect(screen(page)).toContainText("^C");
+
+  // Programs fetch it from there by themselves, once they get the key.
+  await page.evaluate(async () => {
+    const blob = await (await fetch("logo.png")).blob();
+    await navigator.clipboard.write([new ClipboardItem({ "image/png": blob })]);
+  });
+  await page.keyboard.press("Control+v");
+  await expect.poll(() => typed.at(-1)).toBe("\x16");
+});
+
 test("what is typed while the line is broken is dropped, and the page says that it reconnects", async ({
   page,
   daemon,

@@ -251,6 +251,27 @@ $("end-no").addEventListener("click", () => ask(false));
 $("end-yes").addEventListener("click", end);
 $("end-modal").addEventListener("keydown", ({ key }) => key === "Escape" && ask(false));
 
+/**
+ * Whoever copies from an answer doesn't mean to interrupt the work. So the browser gets Ctrl+C while something is selected, and
+ * Ctrl+V. On a Mac it has other keys for both.
+ */
+if (!/^(Mac|iP)/.test(navigator.platform)) {
+  terminal.attachCustomKeyEventHandler(({ key, ctrlKey, shiftKey, altKey }) => {
+    if (!ctrlKey || shiftKey || altKey) return true;
+    const letter = key.toLowerCase();
+    return letter !== "v" && !(letter === "c" && terminal.hasSelection());
+  });
+  // The next Ctrl+C interrupts again.
+  addEventListener("copy", () => terminal.clearSelection());
+  const paste = (event: ClipboardEvent) => {
+    if (event.clipboardData?.getData("text/plain")) return;
+    // By the key itself some programs take a picture from the clipboard.
+    event.stopPropagation();
+    type("\x16");
+  };
+  addEventListener("paste", paste, true);
+}
+
 terminal.loadAddon(fitting);
 terminal.open($("term"));
 terminal.onData(type);
