@@ -250,7 +250,7 @@ test.describe("on a small phone", () => {
         "分身：补好了",
         async () => {
           await hold(page, bubble(page, "补好了"));
-          expect(await smallTargets(page, "#m-selmenu")).toEqual([]);
+          await expect.poll(() => smallTargets(page, "#m-selmenu")).toEqual([]);
           await page.getByRole("menuitem", { name: "引用" }).tap();
         },
       ],
@@ -269,7 +269,8 @@ test.describe("on a small phone", () => {
       await go();
       await expect(page.getByText(sign).filter({ visible: true }).first()).toBeVisible();
       await inPlace(page);
-      expect(await smallTargets(page), place).toEqual([]);
+      // What follows the composer, as that grows, may be half covered for a moment.
+      await expect.poll(() => smallTargets(page), place).toEqual([]);
     }
   });
 });
@@ -333,6 +334,18 @@ test.describe("holding a finger on a message", () => {
     await page.getByRole("menuitem", { name: "撤回" }).tap();
     await expect(link).toHaveCount(0);
     expect(page.context().pages(), "it wasn't opened").toHaveLength(1);
+  });
+
+  test("finds all that can be done with it on the screen, also in English", async ({ page }) => {
+    await page.setViewportSize({ width: 360, height: 800 });
+    const fingerprint = "chenyu0000000000000000";
+    await page.goto("/?lang=en#/changelog");
+    await page.request.post(`/api/a2a/conversations/${fingerprint}/send`, { data: { body: "See you at 3" } });
+    await page.goto(`/#/chat/${fingerprint}`);
+    await hold(page, bubble(page, "See you at 3"));
+    const menu = page.getByRole("menu");
+    await expect(menu.getByRole("menuitem")).toHaveText(["Copy", "Quote", "Select all", "Recall", "Delete"]);
+    await expect(menu).toBeInViewport({ ratio: 1 });
   });
 
   test("a file or a picture that went to the wrong one is taken back", async ({ page }) => {

@@ -12,6 +12,7 @@ import { hasMouse } from "../../core/layout";
 import { drawChanged, html } from "../../core/markup";
 import { onPageEnd, type Stop } from "../../core/page";
 import { toast, topOfFoot } from "../../core/toasts/toast";
+import { t } from "../../core/words/labels";
 import { inputOnScreen } from "../composer/composer";
 import { chatBubbleImgs, chatCopyMsg, type Picture } from "../composer/copied-message";
 import { pcQuoteSet } from "../composer/quote-chip";
@@ -173,7 +174,7 @@ function mSelMenuSync(): void {
   }
   drawChanged(
     menu,
-    html`${items.map((action) => html`<button type="button" role="menuitem" onclick="${on.mSelAct(action)}">${LABELS[action]}</button>`)}`,
+    html`${items.map((action) => html`<button type="button" role="menuitem" onclick="${on.mSelAct(action)}">${t(LABELS[action])}</button>`)}`,
   );
   place(menu, getSelection()!.getRangeAt(0).getBoundingClientRect());
 }
