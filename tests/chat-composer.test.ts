@@ -112,6 +112,26 @@ test.describe("two tabs with one conversation", () => {
     await expect(input(page)).toHaveValue("");
   });
 
+  test("what got lost while both were closed is called a failure, whichever opens first", async ({
+    page,
+    context,
+    daemon,
+  }) => {
+    await openChat(page);
+    await daemon.overrule({ method: "POST", path: CHAT, hang: true });
+    await say(page, "订两张车票");
+    await expect.poll(() => sent(daemon)).toHaveLength(1);
+    await page.goto("about:blank");
+    await daemon.clear();
+    const other = await context.newPage();
+    await other.goto("/#/matters");
+    await expect(other.locator("#view")).toContainText("正在办");
+    await openChat(page);
+    await expect(messages(page).locator(".me", { hasText: "订两张车票" })).toContainText("发送失败", {
+      timeout: 15_000,
+    });
+  });
+
   test("each keeps its own words, and those of a closed one go on in the other", async ({
     page,
     context,

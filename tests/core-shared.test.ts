@@ -232,6 +232,7 @@ for (const [layout, options] of Object.entries({ desktop: {}, phone })) {
 
     test("an earlier conversation can be read, and written to only once it is the current one", async ({
       page,
+      daemon,
     }) => {
       const input = page.getByRole("textbox", { name: "和你的分身说点什么…" });
       // Each was the current one when it was last read.
@@ -252,6 +253,12 @@ for (const [layout, options] of Object.entries({ desktop: {}, phone })) {
       await page.request.post("/api/chat/sessions/vozud%3Aweekly/switch");
       await page.goto("/#/chat/__vozud__?conv=weekly");
       await expect(input).toHaveAttribute("data-draft-key", "vozud:weekly");
+      await expect(input).toBeEnabled();
+      // In a tunnel the current one is there as it was.
+      await page.goto("/#/me");
+      await expect(input).toHaveCount(0);
+      await daemon.overrule({ path: "/api/autonomy/chat", cut: true });
+      await page.goto("/#/chat/__vozud__?conv=weekly");
       await expect(input).toBeEnabled();
     });
   });

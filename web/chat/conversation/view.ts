@@ -275,12 +275,13 @@ export function conversationView<D extends Messages>(kind: ConversationKind<D>):
 
   /**
    * Nobody waits for a conversation that was open before. Until it has been read it can be scrolled and written in, but nothing in
-   * it counts as seen. A jump waits for the read, and so does what a notice has led to: only that tells whether one can write
-   * there. False when nothing is known of it.
+   * it counts as seen. A jump waits for the read, and so does an earlier one that a notice has led to: only that tells whether one
+   * can write there. False when nothing is known of it.
    */
   function showAsItWas(pane: HTMLElement, key: string): boolean {
     const draftKey = kind.expected?.() ?? chatDraftKey(key, currentWith(key));
-    const waits = wantedMessage() || addressQuery().has("conv");
+    const conv = addressQuery().get("conv");
+    const waits = wantedMessage() || (conv && conv !== currentWith(key));
     const before = waits ? undefined : (lastRead(draftKey) as D | undefined);
     asItWas = before && { draftKey, isHeld: true, stays: "not yet" };
     if (!before) return false;

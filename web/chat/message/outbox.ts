@@ -490,8 +490,7 @@ const whenUnread = (failure: unknown): History | undefined =>
   isMissing(failure) ? { end: 0, said: [] } : undefined;
 
 async function lookFor(message: Message): Promise<void> {
-  const how = channelOf(message.to);
-  if (!how) return;
+  const how = channelOf(message.to) ?? (await channelLoads(message.to));
   if (how.showsWithin) await wait(LOOKS_SELDOM_MS);
   while (isInDoubt(message)) {
     await untilBack();

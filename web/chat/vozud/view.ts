@@ -4,6 +4,7 @@
 import { byName, callUp } from "../../core/by-name";
 import { html, type Markup, nothing } from "../../core/markup";
 import { t } from "../../core/words/labels";
+import { currentWith } from "../conversation/as-it-was";
 import type { PlacedRow } from "../conversation/latest-first";
 import { vozudOrganizationID } from "../conversation/paging";
 import { type ConversationKind, type ConversationView, conversationView } from "../conversation/view";
@@ -85,7 +86,7 @@ function vozudIn(layout: Layout): ConversationKind<MainRead> {
       if (!organization) layout.shows?.(d);
     },
     expected: keyExpected,
-    atRest: (d) => ({ ...d, processing: false }),
+    atRest: (d) => ({ ...d, processing: false, current_conv_id: currentWith(VOZUD) ?? d.current_conv_id }),
     stay: (draftKey) => keepTo(conversationOf(draftKey).conv),
     said: ownWordsIn,
     head: layout.head,
