@@ -776,6 +776,9 @@ test("nobody learns from a Word document that it is read", async ({ page }) => {
     {
       raw: `<w:p><w:r><w:pict><v:rect style="--a:\\75${away("c").slice(1)};width:9pt;height:9pt;background:var(--a)"/></w:pict></w:r></w:p>`,
     },
+    {
+      raw: `<w:p><w:r><w:pict><v:rect style="width:9pt;height:9pt"><v:stroke color="${away("d")}"/></v:rect></w:pict></w:r></w:p>`,
+    },
     "完",
   ]);
   await openMadeUp(page, "a.docx", word);

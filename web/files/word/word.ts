@@ -90,6 +90,9 @@ function disarm(drawing: Element): void {
     } else if (/[(\\]/.test(part.getAttribute("style") ?? ""))
       part.style.cssText = inside(part.style.cssText);
     for (const { name } of [...part.attributes]) if (/^on/i.test(name)) part.removeAttribute(name);
+    // The colours of shapes stand here as they were written.
+    for (const colour of ["fill", "stroke"])
+      if (/url\(|\\/i.test(part.getAttribute(colour) ?? "")) part.removeAttribute(colour);
   }
   for (const link of drawing.querySelectorAll("a[href]")) {
     const address = link.getAttribute("href")!.trim();
