@@ -275,7 +275,10 @@ async function mayLose({ enabled, handle }: Wish): Promise<boolean> {
     return confirmed("换掉这个网址？", html`${links}${isOpenHere && here}`, { okText: "换掉" });
   }
   const here = html`<p>你正在用这个公网地址打开面板。关闭后这里马上连不上，只能回到那台电脑上重新开启。</p>`;
-  return confirmed("关闭远程访问？", html`${links}${isOpenHere && here}`, { okText: "关闭", danger: true });
+  return confirmed("关闭远程访问？", html`${links}${isOpenHere && here}`, {
+    okText: t("turnOff"),
+    danger: true,
+  });
 }
 
 async function tunnelSave(): Promise<void> {

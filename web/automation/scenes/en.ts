@@ -77,7 +77,7 @@ export const en: Record<string, string> = {
   "以后这类照我这次选的办，不用再问我": "From now on, do these the way I chose, without asking",
   先不管: "Leave it",
   处理: "Handle it",
-  这次全处理: "All this time",
+  这次全处理: "All of them",
   就处理选中的: "Only the chosen",
   "先挑几簇，或补一句细化": "Choose some, or add a detail",
 

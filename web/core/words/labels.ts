@@ -35,6 +35,8 @@ const I18N = {
   signIn: { zh: "认证", en: "Sign-in" },
   /** A source, not a page. */
   turnOn: { zh: "打开", en: "Turn on" },
+  /** What is in use, such as remote access; elsewhere the word closes what lies over the page. */
+  turnOff: { zh: "关闭", en: "Turn off" },
   /** Where there are several. */
   sources: { zh: "来源", en: "Sources" },
   files: { zh: "文件", en: "Files" },

@@ -169,7 +169,7 @@ export const rules: Rule[] = [
   [/^确定把 (.+)（(.*)）移出群？$/, "Remove $1 ($2) from the group?"],
   [
     /^本群共 (\d+) 位成员（除你之外 (\d+) 位）。解散后：.+$/,
-    "The group has $1 members, $2 besides you. Everybody is removed and keeps a read-only history; it leaves your list, and your archive stays on this computer. This can't be undone.",
+    "The group has $1 members, $2 apart from you. Everybody is removed and keeps a read-only history; it leaves your list, and your archive stays on this computer. This can't be undone.",
   ],
   [/^群已解散，移出 (\d+) 位成员$/, "Dissolved: $1 members removed"],
   [/^解散失败：(.*)$/, "Couldn't dissolve it: $1"],
