@@ -558,20 +558,21 @@ test("photos that a tunnel has cost come once it is over, and what one writes do
   daemon.troubled = true;
   const images = Array.from({ length: 6 }, (_, i) => ({ id: `photo-40x30-${i}`, name: `${i}.jpg` }));
   await daemon.play("chat.say", { body: "", images });
-  const photos = page.locator(".cimg-cell > img[src*=photo-40x30]");
-  const haveCome = (width: number) =>
+  const photos = page.locator(".cimg-cell > img");
+  /** The conversation had two before. */
+  const haveCome = (before: number, width: number) =>
     expect
       .poll(() =>
         photos.evaluateAll((all: HTMLImageElement[]) =>
           all.map(({ loading, complete, naturalWidth }) => [loading, complete, naturalWidth]),
         ),
       )
-      .toEqual(images.map(() => ["eager", true, width]));
+      .toEqual([before, before, ...images.map(() => width)].map((wide) => ["eager", true, wide]));
   await page.route("**/chat/images/**", (route) => route.abort());
   await page.goto("/#/chat");
-  await haveCome(0);
-  await page.unroute("**/chat/images/**");
+  await haveCome(0, 0);
   await daemon.overrule({ path: "/api/autonomy/chat/images/*", held: true });
+  await page.unroute("**/chat/images/**");
   await context.setOffline(true);
   await context.setOffline(false);
   await expect.poll(() => daemon.requests("/api/autonomy/chat/images/*")).toHaveLength(3);
@@ -579,7 +580,7 @@ test("photos that a tunnel has cost come once it is over, and what one writes do
   await page.keyboard.press("Enter");
   await expect.poll(() => said(daemon)).toHaveLength(1);
   await daemon.clear();
-  await haveCome(40);
+  await haveCome(1200, 40);
 });
 
 test("a picture has its own shape, whatever the daemon has measured", async ({ page }) => {

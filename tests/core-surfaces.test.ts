@@ -28,7 +28,8 @@ async function openPanel(page: Page): Promise<void> {
   );
   await page.goto("/#/wiki");
   await page.locator("#nav-scenes").click();
-  await expect(page).toHaveURL(/#\/scenes$/);
+  // The address changes a moment before the panel hears of it.
+  await expect(page.locator("#nav-scenes")).toHaveAttribute("aria-current", "page");
   await page.evaluate(() => {
     const { element, html, openLayer } = modules;
     const open = (id: string) => {
