@@ -2,7 +2,7 @@
 
 import { request } from "node:http";
 import type { FrameLocator, Page } from "@playwright/test";
-import { asTimePasses, expect, follow, laterAnswer, phone, test } from "./panel";
+import { asTimePasses, expect, follow, laterAnswer, phone, spell, test } from "./panel";
 
 /** What stands in the terminal, which draws its text itself. */
 const screen = (page: Page | FrameLocator) => page.locator(".xterm-rows");
@@ -50,9 +50,14 @@ test("copying from an answer doesn't interrupt the work, and what was copied is 
   const answer = page.locator(".xterm-rows > div").filter({ hasText: /^notes/ });
   const { x, y } = (await answer.boundingBox())!;
   await page.mouse.dblclick(x + 20, y + 5);
-  await page.keyboard.press("Control+c");
+  await page.keyboard.down("Control");
+  // A slow hand: the key repeats itself.
+  for (const way of ["down", "down", "up"] as const) await page.keyboard[way]("c");
+  await page.keyboard.up("Control");
+  await (await spell(page, "kan")).choose("看");
+  await expect(screen(page)).toContainText("$ 看");
   await page.keyboard.press("Control+v");
-  await expect(screen(page)).toContainText("$ notes/plan.md");
+  await expect(screen(page)).toContainText("$ 看notes/plan.md");
   await expect(screen(page)).not.toContainText("^C");
   await page.keyboard.press("Control+c");
   await expect(screen(page)).toContainText("^C");

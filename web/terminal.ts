@@ -256,20 +256,27 @@ $("end-modal").addEventListener("keydown", ({ key }) => key === "Escape" && ask(
  * Ctrl+V. On a Mac it has other keys for both.
  */
 if (!/^(Mac|iP)/.test(navigator.platform)) {
-  terminal.attachCustomKeyEventHandler(({ key, ctrlKey, shiftKey, altKey }) => {
-    if (!ctrlKey || shiftKey || altKey) return true;
-    const letter = key.toLowerCase();
-    return letter !== "v" && !(letter === "c" && terminal.hasSelection());
-  });
-  // The next Ctrl+C interrupts again.
-  addEventListener("copy", () => terminal.clearSelection());
-  const paste = (event: ClipboardEvent) => {
+  const copied = () => {
+    terminal.clearSelection();
+    // On Linux the selected words stand in there, and the next Chinese one would be taken for a part of them.
+    terminal.textarea!.value = "";
+  };
+  const pasted = (event: ClipboardEvent) => {
     if (event.clipboardData?.getData("text/plain")) return;
     // By the key itself some programs take a picture from the clipboard.
     event.stopPropagation();
     type("\x16");
   };
-  addEventListener("paste", paste, true);
+  terminal.attachCustomKeyEventHandler((event) => {
+    if (event.type !== "keydown" || !event.ctrlKey || event.shiftKey || event.altKey) return true;
+    const letter = event.key.toLowerCase();
+    const copies = letter === "c" && terminal.hasSelection();
+    const pastes = letter === "v";
+    // The next Ctrl+C interrupts again; this one doesn't, however long it is held.
+    if (copies) addEventListener("keyup", copied, { once: true });
+    if (pastes) addEventListener("paste", pasted, { capture: true, once: true });
+    return !copies && !pastes;
+  });
 }
 
 terminal.loadAddon(fitting);
