@@ -69,6 +69,11 @@ test("copying from an answer doesn't interrupt the work, and what was copied is 
   });
   await page.keyboard.press("Control+v");
   await expect.poll(() => typed.at(-1)).toBe("\x16");
+
+  // Beside the words there is nothing to copy.
+  await page.mouse.dblclick(x + 400, y + 5);
+  await page.keyboard.press("Control+c");
+  await expect.poll(() => typed.at(-1)).toBe("\x03");
 });
 
 test("what is typed while the line is broken is dropped, and the page says that it reconnects", async ({

@@ -265,12 +265,13 @@ if (!/^(Mac|iP)/.test(navigator.platform)) {
     if (event.clipboardData?.getData("text/plain")) return;
     // By the key itself some programs take a picture from the clipboard.
     event.stopPropagation();
-    type("\x16");
+    terminal.input("\x16");
   };
   terminal.attachCustomKeyEventHandler((event) => {
     if (event.type !== "keydown" || !event.ctrlKey || event.shiftKey || event.altKey) return true;
     const letter = event.key.toLowerCase();
-    const copies = letter === "c" && terminal.hasSelection();
+    // A double click beside the words selects blanks.
+    const copies = letter === "c" && terminal.getSelection().trim() !== "";
     const pastes = letter === "v";
     // The next Ctrl+C interrupts again; this one doesn't, however long it is held.
     if (copies) addEventListener("keyup", copied, { once: true });
